@@ -141,6 +141,33 @@ onX11(
   },
 )
 
+onX11(
+  'who switches back to an overlay gets its slides too, but not who presses one of its buttons',
+  async () => {
+    const { env, client, person, pixel } = await openOverlay()
+    await call(client, 'setAlwaysOnTop', true, 'pop-up-menu')
+    const slides = await startSlides(env)
+    await slides.run(async ({ BrowserWindow }, page) => {
+      const other = new BrowserWindow({ x: 600, y: 100, width: 300, height: 150, frame: false })
+      await other.loadFile(page)
+      await other.webContents.executeJavaScript(`document.body.style.background = 'red'`)
+    }, page)
+    const isFocused = () => call(client, 'isFocused')
+    const red = [255, 0, 0]
+    await expect.poll(() => pixel(700, 150)).toEqual(red)
+
+    await person.drag([150, 220], [154, 220])
+    await expect.poll(isFocused).toBe(true)
+    await wait(300)
+    expect(await pixel(700, 150)).toEqual(red)
+
+    await slides.run(({ BrowserWindow }) => BrowserWindow.getAllWindows().at(-1)!.focus())
+    await expect.poll(isFocused).toBe(false)
+    await call(client, 'focus')
+    await expect.poll(() => pixel(700, 150)).toEqual(green)
+  },
+)
+
 onX11('a transparent window can refuse to close, reloads itself and keeps local storage', async () => {
   const { client, person } = await openOverlay()
   await client.run(({ BrowserWindow }) => {

@@ -192,6 +192,12 @@ export class Desktop {
     return this.monitors.get(nameOf(bounds)) ?? scaled(bounds, this.scale)
   }
 
+  /** The one that shows the middle of a window. */
+  monitorOf({ x, y, width, height }: Rectangle): Rectangle | undefined {
+    const middle = { x: x + width / 2, y: y + height / 2, width: 0, height: 0 }
+    return this.wholeMonitors.find(monitor => nameOf(intersection(monitor, middle)) === nameOf(middle))
+  }
+
   /** `pixels` are a window's bounds. */
   fillsMonitor(pixels: Rectangle): boolean {
     return this.wholeMonitors.some(monitor => nameOf(monitor) === nameOf(pixels))
@@ -243,6 +249,11 @@ export class Desktop {
       this.client.QueryPointer(this.root, reply),
     )
     return { x: Math.floor(rootX / this.scale), y: Math.floor(rootY / this.scale) }
+  }
+
+  async isMousePressed(): Promise<boolean> {
+    const { keyMask } = await answer<{ keyMask: number }>(reply => this.client.QueryPointer(this.root, reply))
+    return (keyMask & 0x1f00) !== 0
   }
 
   /** For how many seconds nobody has used the mouse or the keyboard. */

@@ -1,27 +1,68 @@
 import { expect, it } from 'vitest'
 import type { Desktop } from './desktop'
-import { WindowStack } from './window-stack'
+import { WindowStack, type StackedWindow } from './window-stack'
+
+const [laptop, projector] = [
+  { x: 0, y: 0, width: 800, height: 600 },
+  { x: 800, y: 0, width: 800, height: 600 },
+]
+
+/** A window manager with other programs' windows, some of which fill their monitor. */
+function play(others: Record<number, { monitor: typeof laptop; fills: boolean }>) {
+  const watched: number[] = []
+  const owners = new Map<number, number | undefined>()
+  let active = 0
+  const desktop = {
+    atoms: {},
+    client: { DeleteProperty: (wid: number) => owners.delete(wid) },
+    holders: new Map(),
+    numbers: async (_wid: number, property: string) =>
+      ({ _NET_ACTIVE_WINDOW: [active], WM_STATE: [1] })[property] ?? [],
+    boundsOf: async (wid: number) => others[wid],
+    monitorOf: ({ monitor }: (typeof others)[number]) => monitor,
+    fillsMonitor: ({ fills }: (typeof others)[number]) => fills,
+    watch: (wid: number) => void watched.push(wid),
+    write: (wid: number, _property: string, _type: string, [owner]: number[]) => void owners.set(wid, owner),
+  }
+  const stack = new WindowStack(desktop as unknown as Desktop)
+  async function focus(wid: number): Promise<void> {
+    active = wid
+    await stack.followFocus()
+    await new Promise(done => setImmediate(done)) // until its place is known
+  }
+  return { stack, focus, watched, owners }
+}
+
+const ours = (handle: number, level: number, fills = true): StackedWindow => ({
+  handle,
+  level,
+  monitor: () => projector,
+  fillsMonitor: () => fills,
+})
 
 it('leaves the events of a minimised window to its frame while the desktop still calls it active', async () => {
   const [lesson, slideShow] = [1, 2]
-  let active = lesson
-  const watched: number[] = []
-  const desktop = {
-    atoms: {},
-    client: { DeleteProperty() {} },
-    holders: new Map(),
-    numbers: async (_wid: number, property: string) => (property === '_NET_ACTIVE_WINDOW' ? [active] : []),
-    boundsOf: async () => ({ x: 0, y: 0, width: 1, height: 1 }),
-    fillsMonitor: () => true,
-    watch: (wid: number) => void watched.push(wid),
-    write() {},
-  }
-  const stack = new WindowStack(desktop as unknown as Desktop)
-  const window = { handle: lesson, level: 1, fillsMonitor: () => true }
+  const { stack, focus, watched } = play({ [slideShow]: { monitor: projector, fills: true } })
+  const window = ours(lesson, 1)
   stack.add(window)
   stack.remove(window)
-  await stack.followFocus()
-  active = slideShow
-  await stack.followFocus()
+  await focus(lesson)
+  await focus(slideShow)
   expect(watched).toEqual([slideShow])
+})
+
+it('keeps what is on top above the full-screen window of its own monitor, wherever the focus goes', async () => {
+  const [lesson, danmu, notes, browser] = [1, 2, 3, 4]
+  const { stack, focus, owners } = play({
+    [notes]: { monitor: laptop, fills: false },
+    [browser]: { monitor: projector, fills: false },
+  })
+  stack.add(ours(lesson, 0))
+  stack.add(ours(danmu, 7, false))
+  const seen = []
+  for (const wid of [lesson, notes, browser, notes, lesson]) {
+    await focus(wid)
+    seen.push(owners.get(danmu))
+  }
+  expect(seen).toEqual([lesson, lesson, undefined, undefined, lesson])
 })

@@ -1,4 +1,6 @@
+import type { Rectangle } from 'electron'
 import type { Desktop } from './desktop'
+import { OtherWindow } from './other-window'
 
 export interface StackedWindow {
   readonly handle: number
@@ -6,21 +8,24 @@ export interface StackedWindow {
   readonly level: number
   /** It stays above this one, whatever their levels. */
   readonly parent?: StackedWindow
+  /** The task bar has it, so the user can switch to it. */
+  readonly isListed?: boolean
+  monitor(): Rectangle | undefined
   fillsMonitor(): boolean
 }
 
 /**
  * Keeps our windows in the order of their levels. X knows only one layer for all that are always on top, and most window
  * managers put a full-screen window that has the focus above that layer. Only its transient windows stay above it,
- * so each of ours on top is made transient for the full-screen window under it, which can be another program's,
- * such as a slide show.
+ * so each of ours on top is made transient for the full-screen window under it on its monitor, wherever the focus is.
+ * That can be another program's, such as a slide show.
  */
 export class WindowStack {
   private readonly owners = new Map<StackedWindow, number>()
   /** The handles of ours that are hidden or minimised. */
   private readonly away = new Set<number>()
-  /** What had the focus last, without counting our windows on top. */
-  private ground: StackedWindow = { handle: 0, level: 0, fillsMonitor: () => false }
+  /** What has had the focus, the latest last, without counting our windows on top. */
+  private ground: StackedWindow[] = []
 
   constructor(private readonly desktop: Desktop) {}
 
@@ -28,44 +33,24 @@ export class WindowStack {
     const [wid = 0] = await this.desktop.numbers(this.desktop.root, '_NET_ACTIVE_WINDOW')
     const own = [...this.owners.keys()].find(({ handle }) => handle === wid)
     // For a moment the window manager still names one that has just gone, or already one that is coming back.
-    if (wid === 0 || wid === this.ground.handle || this.away.has(wid) || own?.parent || own?.level) return
-    this.ground = own ?? this.followOther(wid)
+    if (wid === 0 || wid === this.ground.at(-1)?.handle || this.away.has(wid) || own?.parent || own?.level)
+      return
+    this.bringForward(own ?? new OtherWindow(this.desktop, wid, () => this.arrange()))
+  }
+
+  private bringForward(window: StackedWindow): void {
+    this.ground = [...this.ground.filter(({ handle }) => handle !== window.handle), window]
     this.arrange()
-  }
-
-  private followOther(handle: number): StackedWindow {
-    let isFullScreen = false
-    const measure = async () => {
-      await this.giveToHolder(handle)
-      const bounds = await this.desktop.boundsOf(handle).catch(() => undefined)
-      isFullScreen = bounds !== undefined && this.desktop.fillsMonitor(bounds)
-      this.arrange()
-    }
-    this.desktop.watch(handle, ({ name }) => {
-      if (name === 'ConfigureNotify') void measure()
-    })
-    void measure()
-    return { handle, level: 0, fillsMonitor: () => isFullScreen }
-  }
-
-  /**
-   * Chromium's dialog for a file belongs to the window inside a holder. The window manager doesn't know that one, and
-   * would leave the dialog below ours.
-   */
-  private async giveToHolder(dialog: number): Promise<void> {
-    const [owner = 0] = await this.desktop.numbers(dialog, 'WM_TRANSIENT_FOR')
-    const holder = this.desktop.holders.get(owner)
-    if (holder) this.desktop.write(dialog, 'WM_TRANSIENT_FOR', 'WINDOW', [holder])
   }
 
   /** For a window that can be seen from now on; `map` shows it. */
   add(window: StackedWindow, map = () => {}): void {
+    // One that comes back may have got the focus before.
+    if (this.away.delete(window.handle)) void this.followFocus()
     if (!this.owners.has(window)) this.owners.set(window, 0)
     this.own(window, this.ownerOf(window))
     map()
     this.arrange()
-    // One that comes back may have got the focus before.
-    if (this.away.delete(window.handle)) void this.followFocus()
   }
 
   /** Before it is hidden or minimised: a window manager minimises a window together with the one it is transient for. */
@@ -85,14 +70,18 @@ export class WindowStack {
     const { level, parent } = window
     if (parent) return parent.handle
     if (level === 0) return 0
-    const fills = window.fillsMonitor()
-    const below = [...this.owners.keys()]
-      .filter(other => other.level > 0 && !other.parent && other.fillsMonitor())
-      .filter(other => other.level < level || (other.level === level && !fills))
-      .sort((a, b) => a.level - b.level)
-      .at(-1)
-    if (below) return below.handle
-    return this.ground.level === 0 && this.ground.fillsMonitor() ? this.ground.handle : 0
+    const below = this.under(window).at(-1)
+    return below?.fillsMonitor() ? below.handle : 0
+  }
+
+  /** What is on the same monitor as one of ours on top, from the bottom up. */
+  private under(window: StackedWindow): StackedWindow[] {
+    const limit = window.fillsMonitor() ? window.level : window.level + 1
+    const onTop = [...this.owners.keys()].filter(one => one.level > 0 && !one.parent && one.fillsMonitor())
+    const ground = this.ground.filter(({ handle, level }) => level === 0 && !this.away.has(handle))
+    return [...ground, ...onTop.sort((a, b) => a.level - b.level)].filter(
+      one => one.level < limit && one.monitor() === window.monitor(),
+    )
   }
 
   private own(window: StackedWindow, owner: number): void {
@@ -109,8 +98,12 @@ export class WindowStack {
     for (const [other, itsOwner] of this.owners) if (itsOwner === handle) this.tellOwner(other, itsOwner)
   }
 
-  /** Above all others, except those of a higher level. */
-  raise(window: StackedWindow): void {
+  /** Above all others, except those of a higher level. Who switches to a lesson gets the slide show under it as well. */
+  async raise(window: StackedWindow): Promise<void> {
+    const isLesson = window.isListed && window.fillsMonitor()
+    const show = isLesson && this.under(window).findLast(one => one.fillsMonitor())
+    // A click on its buttons can be meant for the program that has covered the show, such as one for the spotlight.
+    if (show && !(await this.desktop.isMousePressed())) this.bringForward(show)
     const higher = [...this.owners.keys()].filter(({ level }) => level > window.level)
     for (const { handle } of [window, ...higher.sort((a, b) => a.level - b.level)]) {
       this.desktop.ask(handle, '_NET_RESTACK_WINDOW', 2, 0, 0)

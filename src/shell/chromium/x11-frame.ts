@@ -43,6 +43,10 @@ export class X11Frame implements WindowFrame, StackedWindow {
     return this.wid
   }
 
+  get isListed(): boolean {
+    return !this.states.has('_NET_WM_STATE_SKIP_TASKBAR')
+  }
+
   attach({ wid, session, transparency }: OpenedPage): void {
     void wid?.then(async own => {
       const onEvent = (event: XEvent) => void this.onEvent(event)
@@ -142,7 +146,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
   }
 
   raise(): void {
-    this.whenReady(() => this.mapped && this.desktop.stack.raise(this))
+    this.whenReady(() => this.mapped && void this.desktop.stack.raise(this))
   }
 
   minimize(): void {
@@ -182,6 +186,10 @@ export class X11Frame implements WindowFrame, StackedWindow {
   private updateFullScreen(): void {
     const name = '_NET_WM_STATE_FULLSCREEN'
     if (this.fillsMonitor() !== this.states.has(name)) this.setState(name, this.fillsMonitor())
+  }
+
+  monitor(): Rectangle | undefined {
+    return this.desktop.monitorOf(this.desktop.inPixels(this.wanted))
   }
 
   fillsMonitor(): boolean {

@@ -1,0 +1,47 @@
+import type { Rectangle } from 'electron'
+import type { Desktop } from './desktop'
+import type { StackedWindow } from './window-stack'
+
+/** Another program's ordinary window, or a dialog that Chromium has opened by itself. */
+export class OtherWindow implements StackedWindow {
+  readonly level = 0
+  /** Undefined while it is hidden or minimised. */
+  private bounds?: Rectangle
+
+  constructor(
+    private readonly desktop: Desktop,
+    readonly handle: number,
+    private readonly onChange: () => void,
+  ) {
+    desktop.watch(handle, ({ name, atom }) => {
+      if (name !== 'PropertyNotify' || atom === desktop.atoms.WM_STATE) void this.measure()
+    })
+    void this.measure()
+  }
+
+  monitor(): Rectangle | undefined {
+    return this.bounds && this.desktop.monitorOf(this.bounds)
+  }
+
+  fillsMonitor(): boolean {
+    return this.bounds !== undefined && this.desktop.fillsMonitor(this.bounds)
+  }
+
+  private async measure(): Promise<void> {
+    const { desktop, handle } = this
+    await this.giveToHolder()
+    const [state] = await desktop.numbers(handle, 'WM_STATE')
+    this.bounds = state === 1 ? await desktop.boundsOf(handle).catch(() => undefined) : undefined
+    this.onChange()
+  }
+
+  /**
+   * Chromium's dialog for a file belongs to the window inside a holder. The window manager doesn't know that one, and
+   * would leave the dialog below ours.
+   */
+  private async giveToHolder(): Promise<void> {
+    const [owner = 0] = await this.desktop.numbers(this.handle, 'WM_TRANSIENT_FOR')
+    const holder = this.desktop.holders.get(owner)
+    if (holder) this.desktop.write(this.handle, 'WM_TRANSIENT_FOR', 'WINDOW', [holder])
+  }
+}
