@@ -465,7 +465,7 @@ it('sends what a student has entered anew while another answer was still being t
   await page.locator('.sent').getByText('不用图').waitFor()
 })
 
-it("overwrites a team mate's answer with a draft from before a restart, grades a peer and takes a quiz", async ({
+it("overwrites a team mate's answer with a draft from before a crash, grades a peer and takes a quiz", async ({
   rig,
   school,
 }) => {
@@ -495,17 +495,19 @@ it("overwrites a team mate's answer with a draft from before a restart, grades a
   await student.page.getByPlaceholder('输入文字').fill('火箭')
   const draft = () => student.page.evaluate(key => localStorage.getItem(key), draftKey)
   await expect.poll(draft).toContain('火箭')
+  await student.page.getByPlaceholder('输入文字').pressSequentially('升空', { delay: 100 })
 
   await mate.phone.post(answerPath, answer('台球'))
   await rival.phone.post(answerPath, answer('冰面上两人互推', cover))
-  await student.restart()
+  await student.kill()
+  await student.start()
   await attendLesson(student)
   const { page } = student
   await openProblem(student, problemId)
   await button('作答').click()
   await page.locator('.sent', { hasText: '李沐阳' }).getByText('台球').waitFor()
   await button('修改答案').click()
-  expect(await page.getByPlaceholder('输入文字').inputValue()).toBe('火箭')
+  expect(await page.getByPlaceholder('输入文字').inputValue()).toBe('火箭升空')
   // A dead line says nothing for long, and the client may end meanwhile.
   let cut = () => {}
   const isCut = new Promise<void>(resolve => (cut = resolve))

@@ -10,8 +10,8 @@ database.version(1).stores({ lists: 'key' })
 const inOrder = createQueue()
 
 /**
- * Answers that wait until the service has taken them. Those older than `maxAge` are dropped. They are in a database: after a
- * crash, local storage has lost its last minute.
+ * Answers that the service has not taken yet, or drafts of them. Those older than `maxAge` are dropped. They are in a database:
+ * after a crash, local storage has lost its last minute.
  */
 export async function storedAnswers<Answer extends { dt: number }>(key: string, maxAge: number) {
   let answers: Answer[] = []

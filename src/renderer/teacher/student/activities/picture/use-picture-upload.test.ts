@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import 'fake-indexeddb/auto'
 import { uploadPicture } from '@/renderer/common/qiniu-uploader'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createSubjectiveDraft } from '../subjective/subjective-draft'

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import 'fake-indexeddb/auto'
 import { callService } from '@/renderer/common/call-service'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { SendStatus } from '../answering/submit-state'
