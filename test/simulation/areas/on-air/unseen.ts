@@ -76,7 +76,8 @@ export const unseen: Area = {
         memories(lesson).switched.clear()
         await world.pass(seconds * 1000)
         await teacher.computer.openClient()
-        await world.pass(5000)
+        // A recording begins anew.
+        await world.pass(15_000)
       },
     }),
     action({
