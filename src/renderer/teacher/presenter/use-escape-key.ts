@@ -3,7 +3,7 @@ import { isTyping } from '@/renderer/features/presenter/control-keys'
 import { currentSource } from '@/renderer/features/slides/presentation-source'
 import { closeTopmost, hasOpenLayer, useEscape } from '@/renderer/ui/use-escape'
 import { useStore } from '@/store'
-import { useEventListener, useWindowFocus, whenever } from '@vueuse/core'
+import { useEventListener, useWindowFocus } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import { isForSomethingElse } from './use-key-delivery'
@@ -29,19 +29,11 @@ export function useEscapeKey(): void {
     () => isVideoFull.value,
   )
 
-  /** A file field's dialog belongs to the system, and Escape cancels it. The focus comes back when it closes. */
-  const isChoosingFile = ref(false)
-  useEventListener(document, 'click', ({ target }) => {
-    isChoosingFile.value = target instanceof HTMLInputElement && target.type === 'file'
-  })
-  whenever(hasFocus, () => (isChoosingFile.value = false))
-
   const isCovered = computed(() => hasOpenLayer.value || route.name !== 'teacher')
   const runsShow = computed(() => state.visibleAddin || (state.fullscreen && currentSource() !== undefined))
   /** PowerPoint's own show has uses for the key, such as putting the pen away. */
   const isTaken = computed(
-    () =>
-      !hasFocus.value && !isChoosingFile.value && runsShow.value && (isCovered.value || !state.visibleAddin),
+    () => !hasFocus.value && runsShow.value && (isCovered.value || !state.visibleAddin),
   )
   const hold = (isWanted: boolean) =>
     bridge.send(isWanted ? 'fullscreen-register-esc' : 'fullscreen-unregister-esc')
