@@ -14,10 +14,17 @@ const checked = memory(
   ({ world }) => world,
 )
 
+/** Those whose line has failed meanwhile: the service may have signed them out, which they notice later. */
+export const halfSignedOut = memory(
+  () => new Set<Person>(),
+  ({ world }) => world,
+)
+
 async function signOut(lesson: Lesson, person: Person): Promise<boolean> {
   if (person.modal || !(await person.pressInTurn('退出', '确认'))) return false
   wish(lesson, person, 'to be signed out', () => signInCode(person) || person.sees.includes('网络'))
   await lesson.world.pass(3000)
+  if (!signInCode(person)) halfSignedOut(lesson).add(person)
   return Boolean(signInCode(person))
 }
 

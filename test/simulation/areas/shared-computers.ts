@@ -4,6 +4,7 @@ import type { Person } from '../people/person'
 import { action, memory, type Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
 import type { Computer } from '../world/computer'
+import { halfSignedOut } from './desks'
 
 const minute = 60_000
 const who = fc.nat({ max: 11 })
@@ -42,7 +43,7 @@ function look(lesson: Lesson, person: Person): () => void {
   const { computer } = person
   const isShared = memories(lesson).shared.has(computer)
   const isTaught = person.lesson !== undefined
-  if (!isTaught && !isSignedIn(person)) return () => {}
+  if ((!isTaught && !isSignedIn(person)) || halfSignedOut(lesson).has(person)) return () => {}
   return expectAfter(lesson, person, () => {
     const isOut = person.route === '/login'
     if (isTaught) return isOut && 'was signed out in a lesson'
