@@ -33,6 +33,7 @@ function expectAfter(lesson: Lesson, person: Person, isOut: () => string | false
       endings.length === ended &&
       line.since === since &&
       line.state === 'good' &&
+      !halfSignedOut(lesson).has(person) &&
       lastSleep === computer.lastSleep
     const wrong = isUndisturbed && isOut()
     if (wrong) memories(lesson).wrong ??= `${person.name} ${wrong}`
@@ -43,7 +44,7 @@ function look(lesson: Lesson, person: Person): () => void {
   const { computer } = person
   const isShared = memories(lesson).shared.has(computer)
   const isTaught = person.lesson !== undefined
-  if ((!isTaught && !isSignedIn(person)) || halfSignedOut(lesson).has(person)) return () => {}
+  if (!isTaught && !isSignedIn(person)) return () => {}
   return expectAfter(lesson, person, () => {
     const isOut = person.route === '/login'
     if (isTaught) return isOut && 'was signed out in a lesson'
