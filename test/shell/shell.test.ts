@@ -479,6 +479,40 @@ it('the user moves a window by its title bar, clicks through one, and has none o
   person.leave()
 })
 
+it('a window in full screen takes clicks and keys again after it was minimised', async context => {
+  const display = await displayFor(context, '1280x800')
+  const person = await sitDownAt(display.env)
+  const fixture = start(display)
+  await fixture.run(async ({ BrowserWindow }, page) => {
+    const win = new BrowserWindow({ frame: false })
+    await win.loadFile(page)
+    win.setSimpleFullScreen(true)
+    await win.webContents.executeJavaScript(`heard = []
+      for (const kind of ['click', 'keydown']) addEventListener(kind, ({ key }) => heard.push(key ?? kind))`)
+  }, page)
+  const heard = () =>
+    fixture.run(({ BrowserWindow }) => {
+      const { webContents } = BrowserWindow.getAllWindows()[0]!
+      return webContents.executeJavaScript('heard.splice(0)') as Promise<string[]>
+    })
+  const clickAndType = async () => {
+    await person.click(600, 400)
+    await person.press('A')
+    return heard()
+  }
+  await expect.poll(clickAndType).toEqual(['click', 'a'])
+  for (const [change, isMinimized] of [
+    ['minimize', true],
+    ['restore', false],
+  ] as const) {
+    await fixture.run(({ BrowserWindow }, change) => BrowserWindow.getAllWindows()[0]![change](), change)
+    const state = () => fixture.run(({ BrowserWindow }) => BrowserWindow.getAllWindows()[0]!.isMinimized())
+    await expect.poll(state).toBe(isMinimized)
+  }
+  await expect.poll(clickAndType).toEqual(['click', 'a'])
+  person.leave()
+})
+
 it('opens no browser window for a link that is dropped on a page', async context => {
   const display = await displayFor(context, '1280x800')
   const person = await sitDownAt(display.env)

@@ -25,6 +25,8 @@ export class X11Frame implements WindowFrame, StackedWindow {
   private placedAt = 0
   private mapped = false
   private minimized = false
+  /** From the task bar, since it was shown last. */
+  private hasReturned = false
   private clickThrough = false
   private fullScreen = false
   private lowering?: NodeJS.Timeout
@@ -107,6 +109,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
   private map(withFocus: boolean): void {
     const { desktop, wid } = this
     this.mapped = true
+    this.hasReturned = false
     const states = [...this.states].map(name => desktop.atoms[name])
     desktop.write(wid, '_NET_WM_STATE', 'ATOM', states)
     // The window manager puts one that could have the focus and does not want it now below the one that has it.
@@ -298,11 +301,25 @@ export class X11Frame implements WindowFrame, StackedWindow {
           const minimized = state === 3
           if (minimized === this.minimized) return
           this.minimized = minimized
+          this.hasReturned = state === 1 && !this.isHeld
+          if (this.hasReturned) void this.hideFullScreen()
           if (minimized) this.desktop.stack.remove(this)
           else if (this.mapped) this.desktop.stack.add(this)
           this.listener.onMinimized(minimized)
-        }
+        } else if (event.atom === atoms._NET_WM_STATE && this.hasReturned) await this.hideFullScreen()
     }
+  }
+
+  /**
+   * From Chromium, which has not asked for it. A window that comes back in full screen would stay minimised for Chromium,
+   * without input or a new picture.
+   */
+  private async hideFullScreen(): Promise<void> {
+    const { _NET_WM_STATE_FULLSCREEN: fullScreen } = this.desktop.atoms
+    const states = await this.desktop.numbers(this.wid, '_NET_WM_STATE')
+    if (!states.includes(fullScreen)) return
+    const others = states.filter(state => state !== fullScreen)
+    this.desktop.write(this.wid, '_NET_WM_STATE', 'ATOM', others)
   }
 
   /** Reports the actual bounds once the window manager has had time to apply the request. */
