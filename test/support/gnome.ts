@@ -8,8 +8,10 @@ import { personAt } from './person'
 import { readScreenshot, type Screen } from './screen'
 import { waitFor } from './waiting'
 
-export const hasGnome = (): boolean =>
-  ['gnome-shell', 'Xwayland', 'dbus-daemon'].every(program => !spawnSync(program, ['--version']).error)
+/** The last two carry the captured screen. */
+const programs = ['gnome-shell', 'Xwayland', 'dbus-daemon', 'pipewire', 'wireplumber']
+export const missingForGnome = (): string[] =>
+  programs.filter(program => spawnSync(program, ['--version']).error)
 
 /**
  * GNOME on Wayland without a monitor, the desktop of a fresh Debian, Ubuntu or Fedora. Its scripting interface is the
@@ -18,16 +20,17 @@ export const hasGnome = (): boolean =>
 export async function startGnome(): Promise<Screen & { stop(): Promise<void> }> {
   const folder = await mkdtemp(join(tmpdir(), 'lumora-gnome-'))
   const group = new ProgramGroup()
-  const startBus = () => group.start({}, 'dbus-daemon', '--session', '--nofork', '--print-address')
-  const [busAddress, systemBus] = await Promise.all([startBus(), startBus()])
-  const session = {
+  const desktop = {
     XDG_RUNTIME_DIR: folder,
     XDG_SESSION_TYPE: 'wayland',
     XDG_CURRENT_DESKTOP: 'GNOME',
     WAYLAND_DISPLAY: 'wayland-lumora',
-    DBUS_SESSION_BUS_ADDRESS: busAddress,
-    DBUS_SYSTEM_BUS_ADDRESS: systemBus,
   }
+  // The bus starts the programs that ask for the screen.
+  const startBus = () => group.start(desktop, 'dbus-daemon', '--session', '--nofork', '--print-address')
+  const [busAddress, systemBus] = await Promise.all([startBus(), startBus()])
+  const session = { ...desktop, DBUS_SESSION_BUS_ADDRESS: busAddress, DBUS_SYSTEM_BUS_ADDRESS: systemBus }
+  for (const program of ['pipewire', 'wireplumber']) void group.start(session, program)
   void group.start(
     { ...session, WAYLAND_DISPLAY: undefined, DISPLAY: undefined, LIBGL_ALWAYS_SOFTWARE: '1' },
     ...['gnome-shell', '--wayland', '--headless', '--unsafe-mode'],

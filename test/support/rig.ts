@@ -7,7 +7,7 @@ import { AddinUnderTest, type Show } from './addin'
 import { setup as buildIfChanged } from './built-client'
 import { ClientUnderTest, type StartOptions } from './client'
 import { startDisplay } from './display'
-import { hasGnome, startGnome } from './gnome'
+import { missingForGnome, startGnome } from './gnome'
 import { attendLesson, enterLesson, seededLesson, type Lesson } from './lesson'
 import { findLightChromium } from './light-chromium'
 import { sitDownAt } from './person'
@@ -133,7 +133,8 @@ export class Rig {
 
   /** The same with GNOME on Wayland, which most people have who try the client on Linux. */
   async gnome(): Promise<Screen> {
-    if (!hasGnome()) this.skip('needs gnome-shell, Xwayland and dbus-daemon, which are not installed')
+    const missing = missingForGnome()
+    if (missing.length > 0) this.skip(`needs ${missing.join(', ')}, not installed here`)
     const desktop = await startGnome()
     this.onStop(() => desktop.stop())
     return this.use(desktop)

@@ -32,7 +32,7 @@ const findWindow = (matches: (win: ShellBrowserWindow) => boolean): ShellBrowser
 export class ShellBrowserWindow extends WindowGeometry {
   static getAllWindows = () => [...openWindows]
   static fromWebContents = (contents: unknown) => findWindow(win => win.webContents === contents)
-  private static mayBeOnTop = true
+  static mayBeOnTop = true
 
   /** A dialog of the desktop itself opens below windows that are on top, which have to step aside for it. */
   static allowOnTop(allowed: boolean): void {

@@ -7,11 +7,13 @@ import type {
   SourcesOptions,
   Streams,
 } from 'electron'
+import { once } from 'node:events'
 import { setTimeout as wait } from 'node:timers/promises'
 import { crc32 } from 'node:zlib'
 import { ShellBrowserWindow } from './browser-window'
 import { scaled, type Desktop } from './desktop'
 import { isWayland, takeScreenshot } from './desktop-portal'
+import { shellEvents } from './events'
 import type { ChosenSource, SourcePicture } from './screen-capture'
 import { ipcMain } from './ipc-main'
 import { cutOut, encodePng, fitInto, ShellImage, type Pixels } from './native-image'
@@ -22,6 +24,9 @@ import { session } from './session'
 import { screenCapture } from './system'
 import { drawPointer, windowPicture } from './window-picture'
 import { loweringDelay } from './x11-frame'
+
+/** How long after the user's answer the first picture may take. */
+const firstPictureTime = 1000
 
 /** A display's bounds in device pixels, which is what screenshots and recordings use. */
 const pixelBounds = ({ bounds }: Display): Rectangle => runtime().desktop?.inPixels(bounds) ?? bounds
@@ -107,15 +112,23 @@ ipcMain.handle(`${captureChannel}/prepare`, async (event, source: string, isStil
   // Chromium requires a user gesture for capture; Electron does not.
   await event.sender.executeJavaScript('0', true)
   if (!desktop || !isWayland()) return 'capture'
+  const wereOnTop = ShellBrowserWindow.mayBeOnTop
   ShellBrowserWindow.allowOnTop(false)
   event.sender.off('destroyed', endAsking).once('destroyed', endAsking)
   event.sender.off('did-navigate', endAsking).once('did-navigate', endAsking)
-  await wait(2 * loweringDelay) // until they have left the top
+  if (wereOnTop) await wait(2 * loweringDelay) // until they have left the top
   return 'capture-asking'
 })
 
 const endAsking = () => ShellBrowserWindow.allowOnTop(true)
 ipcMain.handle(`${captureChannel}/answered`, endAsking)
+
+ipcMain.handle(`${captureChannel}/covered`, async () => {
+  const desktop = runtime().desktop!
+  do await once(shellEvents, 'active-window-changed')
+  while (!(await desktop.numbers(desktop.root, '_NET_ACTIVE_WINDOW'))[0])
+  await wait(firstPictureTime)
+})
 
 ipcMain.handle(
   `${captureChannel}/picture`,

@@ -1,5 +1,6 @@
 import type { Point, Rectangle } from 'electron'
 import type { Pixels } from './native-image'
+import { shellEvents } from './events'
 import { NewWindows } from './new-windows'
 import { WindowStack } from './window-stack'
 import type { Keys } from './keyboard'
@@ -324,7 +325,9 @@ export class Desktop {
       this.grabbed.get(`${modifiers}:${event.keycode}`)?.()
     } else if (event.wid === this.root) {
       this.onRootChanged?.(event)
-      if (event.atom === this.atoms._NET_ACTIVE_WINDOW) void this.stack.followFocus()
+      if (event.atom !== this.atoms._NET_ACTIVE_WINDOW) return
+      void this.stack.followFocus()
+      shellEvents.emit('active-window-changed')
     } else if (event.event === undefined || event.event === event.wid) {
       this.watchers.get(event.wid)?.(event)
       if (event.name === 'DestroyNotify') this.watchers.delete(event.wid)

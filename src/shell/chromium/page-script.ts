@@ -141,6 +141,7 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
   parts.captureSources({
     prepare: askForCapture('prepare'),
     picture: askForCapture('picture'),
+    covered: askForCapture('covered'),
     answered: askForCapture('answered'),
     choose: askForCapture('choose'),
   } as CaptureHelp)

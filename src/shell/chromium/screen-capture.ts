@@ -12,6 +12,8 @@ export interface CaptureHelp {
   prepare(source: string, isStill: boolean): Promise<'pictures' | 'capture' | 'capture-asking'>
   /** Undefined if there is none but the `known` version. Rejects when a window has been closed. */
   picture(source: string, isStill: boolean, known: number): Promise<SourcePicture | undefined>
+  /** Another window has come before the desktop's question, unless there is a picture by now. */
+  covered(): Promise<void>
   /** The user has answered, or can't any more. */
   answered(): Promise<void>
   choose(withAudio: boolean): Promise<ChosenSource>
@@ -208,7 +210,7 @@ export function captureSources(main: CaptureHelp): void {
         },
       })
       const track = whole.getVideoTracks()[0]!
-      if (way === 'capture-asking') return await relay(track)
+      if (way === 'capture-asking') return (await relay(track)) ?? (await capture(wanted))
       // It hides the browser's notices for a while. On a busy machine the time of the first request may be over.
       await main.prepare(source, isStill)
       await new Promise(done => setTimeout(done, 400)) // until the browser's own prompt has gone
@@ -220,11 +222,15 @@ export function captureSources(main: CaptureHelp): void {
 
   /**
    * Chromium's track is there before the user has chosen a screen, and ends if that is refused. For a change of its
-   * constraints the user would be asked again, so the page gets a track of our own.
+   * constraints the user would be asked again, so the page gets a track of our own. There is none if the user no
+   * longer sees the question, which closes with Chromium's track and has to be asked again.
    */
-  async function relay(track: Track): Promise<Track> {
+  async function relay(track: Track): Promise<Track | undefined> {
     const reader = new MediaStreamTrackProcessor({ track }).readable.getReader()
-    let { value: latest } = await reader.read()
+    const first = reader.read()
+    const answer = await Promise.race([first, main.covered()])
+    if (!answer) return void track.stop()
+    let { value: latest } = answer
     if (!latest) throw new DOMException('Permission denied', 'NotAllowedError')
     let hasEnded = false
     void (async () => {
