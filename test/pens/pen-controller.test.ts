@@ -121,6 +121,26 @@ it('counts the answers to a question that was sent during an outage of the socke
   expect(await school.connected(client.lessonId, 'addin')).toEqual([])
 })
 
+it('counts what was ticked before it hears that a colleague has sent the question', async ({
+  rig,
+  school,
+}) => {
+  const lesson = await inPenLesson(rig)
+  const client = Object.assign(lesson, { addin: await rig.addin(lesson) })
+  await client.addin.startShow()
+  await sendProblem(client, slideNumbers.singleChoice)
+  const first = await penProblem(client)
+  const second = await client.addin.goTo(slideNumbers.vote)
+  const { phone } = await school.checkIn(penLesson.teacher, penLesson.inviteCode)
+  await school.fail('/wsapp/', { drop: true, times: 3 })
+  await school.control('cut', { lessonId: client.lessonId })
+  await phone.post(paths.finish, { problemId: first })
+  await phone.post(paths.unlock, { problemId: second, limit: -1 })
+  await client.pens('mark', { pens: [1, 2, 3], boxes: ['B', 'SUBMIT'] })
+  const results = async () => (await phone.get(`/api/v3/lesson/problem/histogram?problem_id=${second}`)).data
+  await expect.poll(results).toMatchObject({ finishedCount: 3 })
+})
+
 it('runs a free exercise in place of a show, brings that back, and stops at a refusal', async ({
   rig,
   school,

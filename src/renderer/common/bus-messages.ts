@@ -69,9 +69,9 @@ export interface BusMessages {
   }>
 
   DIGITAL_PEN_PROBLEM: Commands<{
-    /** The timer of a sent problem: its limit and the time left, in seconds. */
-    probleminfo: { problemId: Id; limit: number; leaveTime: number }
-    unlockproblem: { problem: { prob: Id; limit: number } }
+    /** The timer of a sent problem: its limit and the time left in seconds, and when the limit began to run. */
+    probleminfo: { problemId: Id; limit: number; leaveTime: number; dt: number }
+    unlockproblem: { problem: { prob: Id; limit: number; dt: number } }
     extendtime: Extension
     problemfinished: { problemId: Id }
     prev: void

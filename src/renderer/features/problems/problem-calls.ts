@@ -2,6 +2,7 @@ import { API } from '@/renderer/common/api'
 import type { BusMessages } from '@/renderer/common/bus-messages'
 import { callService, type CallFailure } from '@/renderer/common/call-service'
 import { eventBus } from '@/renderer/common/event-bus'
+import { serviceNow } from '@/renderer/common/service-time'
 import { sameId, type Id } from '@/shared/records/id'
 import type { ProblemTiming } from '@/shared/records/problem'
 import { useStore } from '@/store'
@@ -69,10 +70,10 @@ export function tellPens(message: BusMessages['DIGITAL_PEN_PROBLEM']): void {
  * Marks the problem as running, and lets the pens answer it. Whoever has sent it calls this too: the service's announcement is
  * lost if the socket is closed.
  */
-export function openedProblem(problem: { prob: Id; limit: number }): void {
+export function openedProblem(problem: { prob: Id; limit: number; dt?: number }): void {
   addUnlockedProblems([problem.prob])
   setProblem(problem.prob, true, false, problem.limit > 0)
-  tellPens({ command: 'unlockproblem', val: { problem } })
+  tellPens({ command: 'unlockproblem', val: { problem: { dt: serviceNow(), ...problem } } })
 }
 
 /** Marks the problem as finished, and stops its clocks and the pens. */

@@ -47,6 +47,12 @@ function labelInRow(stroke: Stroke, row: Record<CardLabel, Box>) {
 
 const isLabel = (result: string): result is CardLabel => !result.startsWith('FALSE')
 
+const answerBoxes = { ...optionBoxes, SUBMIT: submitBox, RESET: resetBox }
+
+/** Whether the stroke ticks one of the boxes for answers. */
+export const isMark = (stroke: Stroke): boolean =>
+  Object.entries(answerBoxes).some(([label, box]) => marks(stroke, box, label))
+
 /** Keeps one student's selection until it is submitted. */
 export class AnswerCardRecognizer {
   /** In the order of choice. */
@@ -73,8 +79,6 @@ export class AnswerCardRecognizer {
   getOption = (stroke: Stroke) => labelInRow(stroke, optionBoxes) ?? 'FALSE_OPTION'
   isSubmit = (stroke: Stroke) => marks(stroke, submitBox, 'SUBMIT')
   isReset = (stroke: Stroke) => marks(stroke, resetBox, 'RESET')
-  isMark = (stroke: Stroke) =>
-    this.isSubmit(stroke) || this.isReset(stroke) || isLabel(this.getOption(stroke))
 
   /** True if the stroke marks an option. */
   handleOption(stroke: Stroke, { problemType, pollingCount }: Problem): boolean {

@@ -12,7 +12,7 @@ import { sameId, type Id } from '@/shared/records/id'
 import { problemIdOf } from '@/shared/records/presentation'
 import { useStore } from '@/store'
 import { useEventListener } from '@vueuse/core'
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { dpPresentationMixin } from './dp-presentation-mixin'
 import { exerciseOf, keepIfExercise } from './free-exercise/exercise-presentation'
 import { usePenDevice } from './pen-device'
@@ -60,8 +60,13 @@ export function digitalPenMixin(lastShown: () => LastShown): void {
     return presentation?.slides.find(slide => sameId(problemIdOf(slide), id))?.problem
   }
 
-  async function startProblem(problemId: Id, limit: number): Promise<void> {
-    if (sameId(problemId, currentId())) return
+  async function startProblem(problemId: Id, limit: number, dt: number): Promise<void> {
+    if (!sameId(problemId, currentId())) await takeUp(problemId, limit)
+    const problem = state.device.currProblem
+    if (problem) cards.open(problem, dt)
+  }
+
+  async function takeUp(problemId: Id, limit: number): Promise<void> {
     await endProblem()
     const found = await lookUpProblem(problemId)
     if (!found) return console.error('The pens cannot answer an unknown problem:', problemId)
@@ -92,7 +97,16 @@ export function digitalPenMixin(lastShown: () => LastShown): void {
     if (!currentId()) return
     cutter.endAll()
     dispatch('device/setCurrProblem', null)
+    cards.close()
     await writing.close()
+  }
+
+  /** It may have been sent and collected during an outage. The cards have what was answered meanwhile. */
+  async function takeEnd(problemId: Id, dt: number): Promise<void> {
+    const problem = findProblem(problemId)
+    if (problem) cards.open({ ...problem, id: problemId }, dt, true)
+    await finishProblem(problemId)
+    await reopenCollected(problemId)
   }
 
   async function finishProblem(problemId: Id | undefined): Promise<void> {
@@ -117,24 +131,25 @@ export function digitalPenMixin(lastShown: () => LastShown): void {
     eventBus.on('SHOUTI', ({ val }) => void inOrder(() => finishProblem(val.problem.problemId))),
   ]
   eventBus.handle('DIGITAL_PEN_PROBLEM', {
-    unlockproblem: ({ problem }) => void inOrder(() => startProblem(problem.prob, problem.limit)),
-    extendtime: ({ prob, limit }) => void inOrder(() => startProblem(prob, limit)),
-    probleminfo: ({ problemId, limit, leaveTime }) =>
+    unlockproblem: ({ problem }) => void inOrder(() => startProblem(problem.prob, problem.limit, problem.dt)),
+    extendtime: ({ prob, limit, dt }) => void inOrder(() => startProblem(prob, limit, dt)),
+    probleminfo: ({ problemId, limit, leaveTime, dt }) =>
       void inOrder(() => {
-        if (leaveTime <= 0) return finishProblem(problemId).then(() => reopenCollected(problemId))
-        return currentId() ?? startProblem(problemId, limit)
+        if (leaveTime <= 0) return takeEnd(problemId, dt)
+        return cards.isLatest(problemId, dt) && startProblem(problemId, limit, dt)
       }),
     problemfinished: ({ problemId }) => void inOrder(() => finishProblem(problemId)),
     shouti: () => void inOrder(endProblem),
   })
 
-  /** A problem may have been running before a restart, or have ended while the socket was closed. */
-  function askForOpenProblem(): void {
-    const id = currentId()
-    for (const problemId of id ? [id] : state.unlockproblem) askProblemInfo(problemId)
-  }
-  askForOpenProblem()
-  onMessages({ hello: askForOpenProblem })
+  const askFor = (problemIds: readonly Id[]) => problemIds.forEach(id => askProblemInfo(id))
+  // A problem may have been running before a restart, or have been sent or collected while the socket was closed.
+  onMessages({ hello: () => askFor([...state.unlockproblem, currentId() ?? []].flat()) })
+  watch(
+    () => state.unlockproblem,
+    (ids, known = []) => askFor(ids.filter(id => !known.includes(id))),
+    { immediate: true },
+  )
 
   usePenDevice()
   useEventListener('pagehide', () => void saveStrokeLogs())

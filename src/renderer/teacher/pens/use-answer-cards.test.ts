@@ -12,6 +12,7 @@ import { unsentAnswers, type PenAnswer } from './unsent-answers'
 import { useAnswerCards } from './use-answer-cards'
 
 vi.mock('@/renderer/common/bridge', () => ({ bridge: {} }))
+vi.mock('@/renderer/common/service-time', () => ({ serviceNow: () => strokes + 0.5 }))
 vi.mock('@/renderer/common/api', () => ({ API: { device: {} } }))
 vi.mock(import('@/renderer/common/call-service'), async original => ({
   ...(await original()),
@@ -26,7 +27,14 @@ vi.mock('@/renderer/features/lesson/lesson-session', () => ({
 }))
 
 const { dispatch } = await connectStore(inMemoryPage(createMasterStore()).bridge)
-const places = { A: [1395, 3433], C: [2691, 3433], D: [3345, 3433], SUBMIT: [4197, 3433], text: [600, 1280] }
+const places = {
+  A: [1395, 3433],
+  B: [2048, 3433],
+  C: [2691, 3433],
+  D: [3345, 3433],
+  SUBMIT: [4197, 3433],
+  text: [600, 1280],
+}
 const [card, sheet] = ['0.1', '1.1']
 
 let page: EffectScope
@@ -90,7 +98,7 @@ it.for([
 ])('reads answers from the card only, with their own time: $name', async ({ answerCardPage }) => {
   Object.assign(deployment, { answerCardPage })
   open()
-  dispatch('device/setCurrProblem', { id: '7', problemType: ProblemType.MultipleChoiceMA })
+  cards.open({ id: '7', problemType: ProblemType.MultipleChoiceMA }, strokes)
   write('P1', sheet, 'text', 'D', 'SUBMIT')
   // This student has put a name on the card first.
   write('P2', card, 'text', 'D', 'SUBMIT')
@@ -102,33 +110,62 @@ it.for([
 
   // The next lesson.
   open()
-  dispatch('device/setCurrProblem', { id: '8', problemType: ProblemType.MultipleChoice })
+  cards.open({ id: '8', problemType: ProblemType.MultipleChoice }, strokes)
   write('P2', card, 'text', 'C', 'SUBMIT')
   expect(answers()).toHaveLength(3)
 })
 
 it('changes to a card that was printed on another page', () => {
   open()
-  dispatch('device/setCurrProblem', { id: '9', problemType: ProblemType.MultipleChoice })
+  cards.open({ id: '9', problemType: ProblemType.MultipleChoice }, strokes)
   write('P1', card, 'C', 'SUBMIT')
   write('P2', '0.2', 'text', 'D', 'SUBMIT')
   write('P3', '0.2', 'A', 'SUBMIT')
   expect(answers()).toEqual(['P1: C, 2.5', 'P2: D, 5.5', 'P3: A, 7.5'])
 })
 
-it('keeps the ticks of students who were too late until there is more time', () => {
+it.for([
+  { name: 'we hear of it at once', isLate: false },
+  { name: 'we hear of it late', isLate: true },
+])('keeps the ticks of students who were too late until there is more time: $name', ({ isLate }) => {
   open()
   const problem = { id: '10', problemType: ProblemType.MultipleChoiceMA }
-  dispatch('device/setCurrProblem', problem)
+  cards.open(problem, strokes)
   write('P1', card, 'A')
   write('P2', card, 'D', 'SUBMIT')
-  dispatch('device/setCurrProblem', null)
+  cards.close()
   write('P1', card, 'C', 'SUBMIT')
   expect(answers()).toEqual(['P2: D, 3.5'])
 
-  dispatch('device/setCurrProblem', { ...problem })
+  const extendedAt = strokes + 1
+  if (!isLate) cards.open(problem, extendedAt)
   write('P1', card, 'SUBMIT')
   // Somebody else has this pen now.
   write('P2', card, 'A', 'SUBMIT')
+  if (isLate) cards.open(problem, extendedAt)
   expect(answers()).toEqual(['P2: D, 3.5', 'P1: AC, 6.5', 'P2: A, 8.5'])
+})
+
+it.for([
+  { name: 'nothing seems to be open', hasClosed: true, isOver: false },
+  { name: 'the one before seems to be open', hasClosed: false, isOver: false },
+  { name: 'it is over by then', hasClosed: false, isOver: true },
+])('counts what was marked since a question was sent, however late we hear of it: $name', row => {
+  open()
+  cards.open({ id: '11', problemType: ProblemType.MultipleChoiceMA }, strokes)
+  write('P1', card, 'A', 'SUBMIT')
+  write('P2', card, 'B', 'SUBMIT', 'B')
+  if (row.hasClosed) cards.close()
+  const sentAt = strokes + 1
+  write('P1', card, 'C', 'SUBMIT')
+  write('P2', card, 'D', 'SUBMIT')
+  expect(answers()).toEqual(['P1: A, 2.5', 'P2: B, 4.5'])
+
+  const next = { id: '12', problemType: ProblemType.MultipleChoiceMA }
+  // Each report of its time comes here.
+  for (const since of [sentAt, sentAt]) cards.open(next, since, row.isOver)
+  expect(answers().slice(2)).toEqual(['P1: C, 7.5', 'P2: D, 9.5'])
+  write('P3', card, 'A', 'SUBMIT')
+  const answered = { lesson_problem_id: row.isOver ? '11' : '12', device_id: 'P3' }
+  expect(vi.mocked(callService).mock.lastCall?.[2]).toMatchObject(answered)
 })

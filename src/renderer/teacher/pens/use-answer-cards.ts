@@ -7,19 +7,15 @@ import { sameId, type Id } from '@/shared/records/id'
 import type { CardLabel, StrokeEntry } from '@/shared/records/pens'
 import { useStore } from '@/store'
 import { useLocalStorage } from '@vueuse/core'
-import { onScopeDispose, watch } from 'vue'
-import { AnswerCardRecognizer, EmojiCounter } from './answer-card'
+import { onScopeDispose } from 'vue'
+import { EmojiCounter, type AnswerCardRecognizer } from './answer-card'
+import { createCardReader, type Submission } from './card-reader'
 import { unsentAnswers, type PenAnswer } from './unsent-answers'
 
 const retryDelay = 2000
 const registrationDelay = 3000
 /** The service's code for a student who has answered on a phone, or whose answer arrived although the reply was lost. */
 const alreadyAnswered = 50028
-
-interface Sheet {
-  recognizer: AnswerCardRecognizer
-  hasOnlyMarks: boolean
-}
 
 /**
  * Gives each pen a recogniser and an emoji counter, and passes what they read on to the service.
@@ -31,24 +27,16 @@ export function useAnswerCards() {
   const { state } = useStore()
   const { lessonId, onReady, onLeave } = useLessonSession()
   const { after } = useTimers()
-  /** By problem, pen and page: what a student has noted elsewhere is no part of the answer. */
-  const sheets = new Map<string, Sheet>()
   const foundCard = useLocalStorage('answer_card_page', '', { writeDefaults: false })
   const isCard = (pageSerial: string) => pageSerial === (deployment.answerCardPage || foundCard.value)
   let elsewhere: { pageSerial: string; send: () => void }[] = []
-  /** The one that is open, or was last. Its cards are still read, as the teacher may give more time. */
-  let lastProblem = state.device.currProblem
-  /** When the mark that is being read was made. */
-  let markedAt = 0
+  const reader = createCardReader(submit)
   const counters = new Map<string, EmojiCounter>()
 
   /** The student cannot see a failure, so the answer is repeated until the service takes it or the question is over. */
   async function sendAnswer(answer: PenAnswer, recognizer?: AnswerCardRecognizer): Promise<void> {
     const reply = await callService('POST', API.device.answer_lesson_problem, answer)
-    if (reply.ok) {
-      recognizer?.setIsAnswered(true)
-      return unsentAnswers.remove(answer)
-    }
+    if (reply.ok) return unsentAnswers.remove(answer)
     console.error('answer_lesson_problem:', reply.message)
     if (reply.isTemporary) after(retryDelay, () => void sendAnswer(answer, recognizer))
     // If the sign-in has expired, the answer waits until the lesson is entered again.
@@ -68,25 +56,24 @@ export function useAnswerCards() {
   // Nobody sends them after the lesson.
   onLeave(() => sendWaiting(lessonId.value))
 
-  function createSheet(penSerial: string, pageSerial: string, problemId: Id): Sheet {
-    function submit(result: CardLabel[]): void {
-      if (result.length === 0 || recognizer.isAnswered) return
-      recognizer.setIsAnswered(true)
-      const ids = { lesson_id: lessonId.value, lesson_problem_id: problemId, device_id: penSerial }
-      const answer = { ...ids, result, dt: markedAt }
-      function send(): void {
-        unsentAnswers.add(answer)
-        void sendAnswer(answer, recognizer)
-      }
-      if (sheet.hasOnlyMarks) foundCard.value = pageSerial
-      elsewhere.push({ pageSerial, send })
-      const onCard = elsewhere.filter(one => isCard(one.pageSerial))
-      elsewhere = elsewhere.filter(one => !onCard.includes(one))
-      onCard.forEach(one => one.send())
+  function submit({ recognizer, pageSerial, hasOnlyMarks, ...marked }: Submission): void {
+    if (recognizer.isAnswered) return
+    recognizer.setIsAnswered(true)
+    const ids = {
+      lesson_id: lessonId.value,
+      lesson_problem_id: marked.problemId,
+      device_id: marked.penSerial,
     }
-    const recognizer = new AnswerCardRecognizer(submit, () => console.log('Answer card reset:', penSerial))
-    const sheet = { recognizer, hasOnlyMarks: true }
-    return sheet
+    const answer = { ...ids, result: marked.result, dt: marked.at }
+    function send(): void {
+      unsentAnswers.add(answer)
+      void sendAnswer(answer, recognizer)
+    }
+    if (hasOnlyMarks) foundCard.value = pageSerial
+    elsewhere.push({ pageSerial, send })
+    const onCard = elsewhere.filter(one => isCard(one.pageSerial))
+    elsewhere = elsewhere.filter(one => !onCard.includes(one))
+    onCard.forEach(one => one.send())
   }
 
   async function sendEmoji(device_id: string, emoji: CardLabel): Promise<void> {
@@ -97,22 +84,9 @@ export function useAnswerCards() {
     if (!reply.ok) console.error('send_emoji:', reply.message)
   }
 
-  function readMarks(penSerial: string, { pageSerial, coords, dt, duration }: StrokeEntry): void {
-    const problem = lastProblem
-    if (!problem?.id) return
-    const key = [problem.id, penSerial, pageSerial].join()
-    const sheet = sheets.get(key) ?? createSheet(penSerial, pageSerial, problem.id)
-    sheets.set(key, sheet)
-    const { recognizer } = sheet
-    sheet.hasOnlyMarks &&= recognizer.isMark(coords)
-    markedAt = dt + duration
-    if (state.device.currProblem || !recognizer.isSubmit(coords))
-      recognizer.handleObjectiveProblem(coords, problem)
-  }
-
   /** Returns whether the stroke is on the answer card. */
   function read(penSerial: string, stroke: StrokeEntry): boolean {
-    readMarks(penSerial, stroke)
+    reader.read(penSerial, stroke)
     if (!isCard(stroke.pageSerial)) return false
     if (!counters.has(penSerial)) {
       counters.set(penSerial, new EmojiCounter(emoji => void sendEmoji(penSerial, emoji)))
@@ -121,17 +95,7 @@ export function useAnswerCards() {
     return true
   }
 
-  watch(
-    () => state.device.currProblem,
-    problem => {
-      if (!problem) return
-      lastProblem = problem
-      // The pens may have changed hands since it was last open.
-      sheets.forEach(({ recognizer }) => recognizer.setIsAnswered(false))
-    },
-    { flush: 'sync' },
-  )
   onScopeDispose(() => counters.forEach(counter => counter.stop()))
 
-  return { read }
+  return { ...reader, read }
 }

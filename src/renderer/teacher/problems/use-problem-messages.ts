@@ -48,11 +48,11 @@ export function useProblemMessages(): void {
       askProblemInfo(problem.prob)
     },
     probleminfo(report) {
-      const { problemid: problemId, limit } = report
+      const { problemid: problemId, limit, dt } = report
       const leaveTime = startingValue(report, Math.floor)
       setTiming({ leaveTime, limit, problemId, receivedAt: Date.now() })
       setProblem(problemId, true, leaveTime < 0, limit > 0)
-      tellPens({ command: 'probleminfo', val: { problemId, limit, leaveTime } })
+      tellPens({ command: 'probleminfo', val: { problemId, limit, leaveTime, dt } })
     },
     extendtime({ problem }) {
       setProblem(problem.prob, true, false, problem.limit > 0)
