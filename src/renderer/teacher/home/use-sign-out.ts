@@ -75,6 +75,7 @@ export function useSignOut({ forgetUser, showLoading }: Page) {
         confirmText: t('common.finishok'),
         cancelText: t('common.cancel'),
         showCancel: true,
+        enterConfirms: true,
         noshadow: true,
       },
       confirm: logout,
