@@ -2,6 +2,8 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { useTile } from '../support/actions-bar'
 import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
+import { startOtherProgram } from '../support/other-program'
+import { untilFocused } from '../support/real-focus'
 import type { School } from '../support/school'
 import { showPdf } from '../support/slides'
 
@@ -13,7 +15,7 @@ async function said(school: School): Promise<string[]> {
   })
 }
 
-it('is driven by real keys and the remote’s shortcuts alone', async ({ screen, inLesson, school }) => {
+it('is driven by real keys and the remote’s shortcuts alone', async ({ rig, screen, inLesson, school }) => {
   const { page } = inLesson
   const shows = (number: number) => page.locator('.page-number').getByText(`${number}/6`).waitFor()
   await showPdf(inLesson, { pages: 6 })
@@ -54,6 +56,21 @@ it('is driven by real keys and the remote’s shortcuts alone', async ({ screen,
   await invitation.waitFor()
   await screen.press('Escape')
   await invitation.waitFor({ state: 'detached' })
+  await shows(4)
+
+  // The first click after another program only brings the show back to the front.
+  await untilFocused(page)
+  const other = await startOtherProgram(rig, screen)
+  other.focus()
+  await page.waitForFunction(() => !document.hasFocus())
+  await sleep(1000)
+  await screen.click(1500, 700)
+  await untilFocused(page)
+  await sleep(1000)
+  await shows(4)
+  await screen.click(1500, 700)
+  await shows(5)
+  await screen.press('Left')
   await shows(4)
 
   // The menu opens on the entry that was used last, and wraps around to "End show".
