@@ -142,7 +142,7 @@ onX11(
 )
 
 onX11(
-  'who switches back to an overlay gets its slides too, but not who presses one of its buttons',
+  'who switches back to an overlay gets its slides too, minimised or not, but not who presses one of its buttons',
   async () => {
     const { env, client, person, pixel } = await openOverlay()
     await call(client, 'setAlwaysOnTop', true, 'pop-up-menu')
@@ -165,6 +165,14 @@ onX11(
     await expect.poll(isFocused).toBe(false)
     await call(client, 'focus')
     await expect.poll(() => pixel(700, 150)).toEqual(green)
+
+    // The window manager's menu minimises both.
+    for (const key of ['Alt+Space', 'N']) await person.press(key)
+    await expect.poll(() => call(client, 'isMinimized')).toBe(true)
+    await expect.poll(() => pixel(700, 150)).toEqual(red)
+    await call(client, 'restore')
+    await expect.poll(() => pixel(700, 150)).toEqual(green)
+    await expect.poll(isFocused).toBe(true)
   },
 )
 

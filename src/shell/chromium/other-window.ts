@@ -5,7 +5,8 @@ import type { StackedWindow } from './window-stack'
 /** Another program's ordinary window, or a dialog that Chromium has opened by itself. */
 export class OtherWindow implements StackedWindow {
   readonly level = 0
-  /** Undefined while it is hidden or minimised. */
+  isMinimized = false
+  /** Undefined while it is hidden. A minimised window keeps its last ones. */
   private bounds?: Rectangle
 
   constructor(
@@ -31,7 +32,9 @@ export class OtherWindow implements StackedWindow {
     const { desktop, handle } = this
     await this.giveToHolder()
     const [state] = await desktop.numbers(handle, 'WM_STATE')
-    this.bounds = state === 1 ? await desktop.boundsOf(handle).catch(() => undefined) : undefined
+    this.isMinimized = state === 3
+    if (!this.isMinimized)
+      this.bounds = state === 1 ? await desktop.boundsOf(handle).catch(() => undefined) : undefined
     this.onChange()
   }
 
