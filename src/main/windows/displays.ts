@@ -4,6 +4,7 @@ import { screen, type Display } from '@/shell'
 import { lumo } from '../lumo'
 import { subscribe } from '../subscribe'
 import { directorLessonWindow } from './director-windows'
+import { bringCamera } from './external-screen'
 import { isFullScreen } from './full-screen'
 import type { MainWindow } from './main-window'
 import { isScreening } from './slide-show'
@@ -19,8 +20,10 @@ export function followDisplays(main: MainWindow): () => void {
   /** For the page, whose own `screenX` can still be that of the last place. */
   function storeMainDisplay(): void {
     // Of a minimised window the system tells only the last place, and it may be wanted elsewhere since.
-    const id = main.win?.isMinimized() ? main.displayId : mainDisplay().id
-    if (id !== lumo.store.state.mainDisplayId) lumo.store.dispatch('setMainDisplayId', id)
+    const display = main.win?.isMinimized() ? main.display : mainDisplay()
+    if (display.id === lumo.store.state.mainDisplayId) return
+    lumo.store.dispatch('setMainDisplayId', display.id)
+    bringCamera(display)
   }
   function storeDisplays(): void {
     storeMainDisplay()

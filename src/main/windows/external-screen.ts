@@ -29,9 +29,13 @@ export function moveToExternalScreen(origin: Origin): void {
   if (!display) return
   lumo.main.coverShowOn(display)
   placeOverlays()
+  bringCamera(display)
+}
+
+/** A live shows the floating camera with the display that it lies on. */
+export function bringCamera({ bounds }: Display): void {
   const avatar = lumo.windows.liveAvatarWin
   if (!avatar) return
   const { width, height } = avatar.getBounds()
-  const { x, y, width: fullWidth } = display.bounds
-  placeWindow(avatar, { x: x + fullWidth - width, y: y + 10, width, height })
+  placeWindow(avatar, { x: bounds.x + bounds.width - width, y: bounds.y + 10, width, height })
 }

@@ -457,7 +457,8 @@ class MainWindow {
     })
   }
 
-  private get display(): Display {
+  /** Where it is wanted. */
+  get display(): Display {
     return screen.getAllDisplays().find(({ id }) => id === this.displayId) ?? mainDisplay()
   }
 

@@ -3,7 +3,7 @@ import { onScopeDispose, shallowReactive, type Ref } from 'vue'
 
 const elements = shallowReactive(new Set<UseElementBoundingReturn>())
 
-/** For the actions bar and a problem's button: what opens over the lesson stays clear of them. */
+/** For the actions bar, a problem's button and the result above it: what opens over the lesson stays clear of them. */
 export function standAtLowerEdge(element: Readonly<Ref<HTMLElement | null>>): void {
   const bounds = useElementBounding(element)
   elements.add(bounds)
@@ -16,4 +16,4 @@ export const atLowerEdge = () =>
     .map(({ left, right, top, bottom }) => ({
       ...{ left: left.value, right: right.value, top: top.value, bottom: bottom.value },
     }))
-    .filter(({ top, bottom }) => bottom > top && bottom >= 0.75 * innerHeight)
+    .filter(({ top, bottom }) => bottom > top && bottom > innerHeight - 220)
