@@ -1,6 +1,5 @@
 import { isMac } from '@/shared/platform'
 import type { BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
-import { isWayland } from './desktop-portal'
 import { askForPage } from './dialog'
 import { shellEvents, preventable, retire } from './events'
 import { runtime } from './runtime'
@@ -152,11 +151,6 @@ export class ShellBrowserWindow extends WindowGeometry {
 
   focus(): void {
     if (this.visible) this.frame.focus()
-  }
-
-  /** GNOME on Wayland gives the focus to the window below, if this one takes the mouse only since the pointer is there. */
-  onPress(): void {
-    if (isWayland() && !this.focused) this.focus()
   }
 
   onFocus(focused: boolean): void {

@@ -5,12 +5,14 @@ import { NewWindows } from './new-windows'
 import { WindowStack } from './window-stack'
 import type { Keys } from './keyboard'
 import x11, {
+  type PointerPlace,
   type ScreenSaver,
   type Shape,
   type XClient,
   type XDisplay,
   type XEvent,
   type Xinerama,
+  type XInput,
 } from 'x11'
 
 const eventMask = {
@@ -21,6 +23,9 @@ const eventMask = {
   focus: 0x200000,
   property: 0x400000,
 }
+
+/** In milliseconds. A desktop on Wayland hears of a click before the X server does. */
+const maxClickDelay = 50
 
 const atomNames = [
   'ATOM',
@@ -53,6 +58,7 @@ const atomNames = [
   '_NET_WM_STATE_STICKY',
   '_NET_WM_WINDOW_TYPE',
   '_NET_WM_WINDOW_TYPE_NORMAL',
+  '_NET_WM_WINDOW_TYPE_UTILITY',
   '_NET_WORKAREA',
 ] as const
 export type AtomName = (typeof atomNames)[number]
@@ -83,6 +89,8 @@ export class Desktop {
   private readonly watchers = new Map<number, (event: XEvent) => void>()
   private onRootChanged?: (event: XEvent) => void
   private wholeMonitors: Rectangle[] = []
+  /** When a mouse button was pressed last, by the X server's clock. */
+  private pressedAt = 0
 
   private constructor(
     readonly client: XClient,
@@ -244,17 +252,40 @@ export class Desktop {
     return found.flatMap(result => (result.status === 'fulfilled' ? [result.value] : []))
   }
 
+  private queryPointer(wid: number): Promise<PointerPlace> {
+    return answer(reply => this.client.QueryPointer(wid, reply))
+  }
+
   /** Where the pointer is, in Electron's units. */
   async pointer(): Promise<Point> {
-    const { rootX, rootY } = await answer<{ rootX: number; rootY: number }>(reply =>
-      this.client.QueryPointer(this.root, reply),
-    )
+    const { rootX, rootY } = await this.queryPointer(this.root)
     return { x: Math.floor(rootX / this.scale), y: Math.floor(rootY / this.scale) }
   }
 
   async isMousePressed(): Promise<boolean> {
-    const { keyMask } = await answer<{ keyMask: number }>(reply => this.client.QueryPointer(this.root, reply))
+    const { keyMask } = await this.queryPointer(this.root)
     return (keyMask & 0x1f00) !== 0
+  }
+
+  /**
+   * For a desktop on Wayland: who gets a click gets the keyboard. GNOME 43 would give it to another window, as it forgets
+   * that one lets the mouse through whenever that one draws something, and may not notice that it no longer does.
+   */
+  async followClicks(): Promise<void> {
+    const input = await answer<XInput>(reply => this.client.require('xinput', reply))
+    input.XISelectEvents(this.root, { deviceId: 1 /* all */, mask: ['RawButtonPress'] })
+  }
+
+  /** Which program's window got the click of that time: 0 for none, undefined if there was no click. */
+  async clickedWindow(time: number): Promise<number | undefined> {
+    const programs = await this.numbers(this.root, '_NET_CLIENT_LIST')
+    let wid = this.root
+    while (wid && !programs.includes(wid)) {
+      const { child } = await this.queryPointer(wid).catch(() => ({ child: 0 })) // closed by the click
+      wid = child
+    }
+    const delay = this.pressedAt - time
+    return delay >= 0 && delay < maxClickDelay ? wid : undefined
   }
 
   /** For how many seconds nobody has used the mouse or the keyboard. */
@@ -305,10 +336,9 @@ export class Desktop {
     this.client.SendClientMessage(this.root, wid, this.atoms[what], 32, data)
   }
 
-  activate(wid: number): void {
-    // GNOME refuses what seems older than the last click or key. The X server counts the same milliseconds.
-    const now = Number(process.hrtime.bigint() / 1_000_000n) >>> 0
-    this.ask(wid, '_NET_ACTIVE_WINDOW', 2 /* on the user's behalf */, now, 0)
+  /** GNOME refuses what seems older than the last click or key. The X server counts the same milliseconds. */
+  activate(wid: number, time = Number(process.hrtime.bigint() / 1_000_000n) >>> 0): void {
+    this.ask(wid, '_NET_ACTIVE_WINDOW', 2 /* on the user's behalf */, time, 0)
   }
 
   /** Unmaps a window as ICCCM prescribes. */
@@ -323,6 +353,12 @@ export class Desktop {
     if (event.name === 'KeyPress') {
       const modifiers = (event.buttons ?? 0) & (1 | 4 | 8 | 64)
       this.grabbed.get(`${modifiers}:${event.keycode}`)?.()
+    } else if (event.name === 'XIRawButtonPress') {
+      if (event.detail! > 3) return // the wheel
+      this.pressedAt = event.time!
+      // Later than the click itself, so that GNOME doesn't count one of ours as used last.
+      const time = event.time! + 1
+      void this.clickedWindow(event.time!).then(clicked => clicked && this.activate(clicked, time))
     } else if (event.wid === this.root) {
       this.onRootChanged?.(event)
       if (event.atom !== this.atoms._NET_ACTIVE_WINDOW) return

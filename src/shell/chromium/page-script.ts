@@ -6,7 +6,6 @@ import {
   moveByTitleBar,
   promptBeforeClosing,
   reportKeys,
-  reportPresses,
 } from './page-window'
 
 // This file is compiled with the main process, which has no DOM types; the few it needs are declared here.
@@ -30,7 +29,6 @@ export type PageMessage =
   | { kind: 'invoke'; channel: string; args: unknown[]; id: number }
   | { kind: 'drag'; phase: 'start' | 'move' | 'end'; x: number; y: number }
   | { kind: 'title-bar-double-click' }
-  | { kind: 'press' }
   | { kind: 'close' }
   | { kind: 'clear-cache' }
   | { kind: 'key'; accelerator: string }
@@ -54,7 +52,6 @@ interface Parts {
   codec: MessageCodec
   settings: PageSettings
   moveByTitleBar: typeof moveByTitleBar
-  reportPresses: typeof reportPresses
   reportKeys: typeof reportKeys
   captureSources: typeof captureSources
   runPreload: typeof runPreload
@@ -130,7 +127,6 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
   }
 
   parts.moveByTitleBar(post)
-  parts.reportPresses(post)
   parts.reportKeys(post)
   // A transparent window would close without the 'close' event.
   Object.assign(window, { close: () => post({ kind: 'close' }) })
@@ -189,7 +185,6 @@ if (self === top && location.origin === ${JSON.stringify(settings.origin)})
   codec: (${createMessageCodec})(),
   settings: ${JSON.stringify(settings)},
   moveByTitleBar: ${moveByTitleBar},
-  reportPresses: ${reportPresses},
   reportKeys: ${reportKeys},
   captureSources: ${captureSources},
   runPreload: ${runPreload},

@@ -108,12 +108,6 @@ export function movePointer(clientX: number, clientY: number): void {
   target?.dispatchEvent(new MouseEvent('mousemove', place))
 }
 
-export function reportPresses(tell: (message: PageMessage) => void): void {
-  window.addEventListener('mousedown', ({ isTrusted }) => isTrusted && tell({ kind: 'press' }), {
-    capture: true,
-  })
-}
-
 /** Keys that a page gets and that might be a shortcut of the client. */
 export function reportKeys(tell: (message: PageMessage) => void): void {
   window.addEventListener(

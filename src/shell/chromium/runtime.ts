@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { Browser } from './browser'
 import type { ShellCommandLine } from './command-line'
 import { Desktop } from './desktop'
+import { isWayland } from './desktop-portal'
 import { PageServer } from './page-server'
 import { programFolder } from './paths'
 import { screen } from './screen'
@@ -31,6 +32,7 @@ export async function startRuntime(options: {
     server.listen(),
     display ? Desktop.connect(display, scale) : undefined,
   ])
+  if (isWayland()) await desktop?.followClicks()
   await screen.start(desktop?.scale ?? (scale || 1), desktop)
   const browser = new Browser({ ...options, serverPort, desktop })
   // The client is busy right after 'ready', and could not hide the browser's first window in time.

@@ -30,7 +30,6 @@ import type { RequestFrame } from './web-request'
 export interface PageWindow {
   drag(phase: 'start' | 'move' | 'end', x: number, y: number): void
   toggleMaximize(): void
-  onPress(): void
   onCloseRequest(): void
   /** The browser is about to close the window; false keeps it. */
   mayClose(): boolean
@@ -83,7 +82,6 @@ export class ShellWebContents extends PageLoading {
   private onMessage(message: PageMessage): void {
     if (this.destroyed) return // batched with a message that closed the window
     if (message.kind === 'drag') return this.window.drag(message.phase, message.x, message.y)
-    if (message.kind === 'press') return this.window.onPress()
     if (message.kind === 'close') return this.window.onCloseRequest()
     if (message.kind === 'key') return onPageKey(message.accelerator)
     if (message.kind === 'title-bar-double-click') return this.window.toggleMaximize()

@@ -62,14 +62,21 @@ export class WindowHolder {
 
   watch(listener: (event: XEvent) => void): void {
     this.desktop.watch(this.wid, event => {
-      const { client, atoms } = this.desktop
+      const { atoms } = this.desktop
       if (event.name === 'ConfigureNotify') this.resizeInner(event.width, event.height)
-      // If it came by way of the holder, the page would lose the focus at each click.
-      if (event.data?.[0] === atoms.WM_TAKE_FOCUS) client.SetInputFocus(this.inner, revertToParent)
+      if (event.data?.[0] === atoms.WM_TAKE_FOCUS) void this.takeFocus(event.data[1]!)
       listener(event)
     })
     this.desktop.watchMouse(this.rim, event => this.passOn(event))
     this.desktop.watch(this.inner, event => this.onInnerEvent(event))
+  }
+
+  /** When the window manager offers it, unless for a click that another window has got. */
+  private async takeFocus(time: number): Promise<void> {
+    const clicked = await this.desktop.clickedWindow(time)
+    if (clicked !== undefined && clicked !== this.wid) return
+    // If it came by way of the holder, the page would lose the focus at each click.
+    this.desktop.client.SetInputFocus(this.inner, revertToParent)
   }
 
   /** The mouse on the rim, as if it were a little further inside. */

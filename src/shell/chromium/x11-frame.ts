@@ -70,8 +70,10 @@ export class X11Frame implements WindowFrame, StackedWindow {
     this.wid = wid
     const { desktop } = this
     if (!this.options.decorated) desktop.write(wid, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0])
-    // Otherwise one that is transient for another counts as its dialog, without an entry in the task bar.
-    desktop.write(wid, '_NET_WM_WINDOW_TYPE', 'ATOM', [desktop.atoms._NET_WM_WINDOW_TYPE_NORMAL])
+    // Without a type, one that is transient for another counts as its dialog, without an entry in the task bar. GNOME
+    // gives the focus to the ordinary window of a program that was clicked last, also if it refuses.
+    const { _NET_WM_WINDOW_TYPE_NORMAL: normal, _NET_WM_WINDOW_TYPE_UTILITY: utility } = desktop.atoms
+    desktop.write(wid, '_NET_WM_WINDOW_TYPE', 'ATOM', [this.options.focusable ? normal : utility])
     const { icon } = this.options
     if (icon?.endsWith('.ico')) desktop.write(wid, '_NET_WM_ICON', 'CARDINAL', readIcon(icon))
     for (const action of this.queued.splice(0)) action()

@@ -23,6 +23,7 @@ declare module 'x11' {
     rootx?: number
     rooty?: number
     buttons?: number
+    time?: number
     rawData: Buffer
   }
 
@@ -124,6 +125,7 @@ declare module 'x11' {
     require(extension: 'xinerama', reply: Reply<Xinerama>): void
     require(extension: 'composite', reply: Reply<Composite>): void
     require(extension: 'fixes', reply: Reply<Fixes>): void
+    require(extension: 'xinput', reply: Reply<XInput>): void
     require(extension: 'screen-saver', reply: Reply<ScreenSaver>): void
   }
 
@@ -178,6 +180,10 @@ declare module 'x11' {
   export interface ScreenSaver {
     /** `idle` is in milliseconds. */
     QueryInfo(wid: number, reply: Reply<{ idle: number }>): void
+  }
+
+  export interface XInput {
+    XISelectEvents(wid: number, events: { deviceId: number; mask: string[] }): void
   }
 
   export interface XDisplay {
