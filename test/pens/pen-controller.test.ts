@@ -17,6 +17,7 @@ import { enterLesson, waitForTimeline } from '../support/lesson'
 import { stateInPage } from '../support/page-store'
 import { blot, inPenLesson, penLesson, penProblem, savedStrokes } from '../support/pens'
 import { sendProblem } from '../support/problems'
+import type { Rig } from '../support/rig'
 import { showPdf } from '../support/slides'
 
 const paths = {
@@ -94,14 +95,20 @@ it('sends card answers and emoji, and keeps what is written over a restart', asy
     ])
 })
 
-it('counts the answers to a question that was sent during an outage of the socket', async ({
-  rig,
-  school,
-}) => {
+/** A lesson with pens in which PowerPoint's first question is open. */
+async function inQuestion(rig: Rig) {
   const lesson = await inPenLesson(rig)
   const client = Object.assign(lesson, { addin: await rig.addin(lesson) })
   await client.addin.startShow()
   await sendProblem(client, slideNumbers.singleChoice)
+  return client
+}
+
+it('counts the answers to a question that was sent during an outage of the socket', async ({
+  rig,
+  school,
+}) => {
+  const client = await inQuestion(rig)
   await penProblem(client)
   await school.fail('/wsapp/', { drop: true, times: 1000 })
   await school.control('cut', { lessonId: client.lessonId })
@@ -125,10 +132,7 @@ it('counts what was ticked before it hears that a colleague has sent the questio
   rig,
   school,
 }) => {
-  const lesson = await inPenLesson(rig)
-  const client = Object.assign(lesson, { addin: await rig.addin(lesson) })
-  await client.addin.startShow()
-  await sendProblem(client, slideNumbers.singleChoice)
+  const client = await inQuestion(rig)
   const first = await penProblem(client)
   const second = await client.addin.goTo(slideNumbers.vote)
   const { phone } = await school.checkIn(penLesson.teacher, penLesson.inviteCode)

@@ -151,10 +151,10 @@ export function useSources(isLesson: boolean) {
     if (!isChosen) {
       changeSource('screen', { captureId: null })
       after(5000, () => liveConfig().screen.captureId === null && enableScreen(false))
+    } else if (enable) {
+      enableScreen(false)
+      changeSource('screen', { isGone: true })
     }
-    if (!isChosen || !enable) return
-    enableScreen(false)
-    changeSource('screen', { isGone: true })
   }
 
   /** While the screen is off, the choice is only noted: nothing may be captured then. */
