@@ -1,9 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { useTile } from '../support/actions-bar'
+import { clickThere, useTile } from '../support/actions-bar'
 import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
 import { startOtherProgram } from '../support/other-program'
-import { untilFocused } from '../support/real-focus'
+import { untilFocused, useRealFocus } from '../support/real-focus'
 import type { School } from '../support/school'
 import { showPdf } from '../support/slides'
 
@@ -70,6 +70,19 @@ it('is driven by real keys and the remote’s shortcuts alone', async ({ rig, sc
   await shows(4)
   await screen.click(1500, 700)
   await shows(5)
+
+  // The companion is a part of the lesson: the click after a question there is meant for the slide.
+  await inLesson.send('open-lecture-assistant', { fold: false })
+  const companion = await inLesson.window('lecture-assistant')
+  await inLesson.button('请输入你的问题', companion).waitFor()
+  await useRealFocus(companion)
+  await clickThere(inLesson.button('请输入你的问题', companion), screen)
+  await companion.waitForFunction(() => document.hasFocus())
+  await sleep(1000)
+  await screen.click(600, 700)
+  await shows(6)
+  await inLesson.send('close-lecture-assistant')
+  await screen.press('Left')
   await screen.press('Left')
   await shows(4)
 

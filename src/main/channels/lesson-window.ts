@@ -1,4 +1,5 @@
 import { isMac } from '@/shared/platform'
+import { app } from '@/shell'
 import { storeSession } from '../cookies'
 import { lumo } from '../lumo'
 import { openPresentation } from '../presentation-file'
@@ -68,6 +69,9 @@ export function answerLessonWindow(): void {
   store.subscribe(({ type }) => {
     if (type === 'setLaster' || type === 'reset') followEscape()
   })
+  // From one of our windows to the next, both are sent in this order.
+  app.on('browser-window-blur', () => main.send('client-focus', false))
+  app.on('browser-window-focus', () => main.send('client-focus', true))
   listen('teacher-main-show', () => {
     main.show()
     main.setFullScreen(true)

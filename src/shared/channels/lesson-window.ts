@@ -50,6 +50,8 @@ export interface Channels {
     'control-endshow-wps': void
     /** The main window was minimised, or is back. */
     'main-minimized': boolean
+    /** Whether one of our windows has the focus, and not another program. */
+    'client-focus': boolean
     /** True when the main window is about to close or to look closed: ends whatever is sent, and every test of a device. */
     'in-background': boolean
     /** Escape was pressed elsewhere: closes what lies on top of the slide show, or else ends that, if it may. */
