@@ -35,8 +35,8 @@ async function send(lesson: Lesson, student: Person): Promise<void> {
   if (question && (text || picture))
     given(lesson).push({ student, question, text, picture, at, inTime: at + margin < endOf(question) })
   await lesson.world.pass(300)
-  // A blank is empty.
-  if (student.modal) await student.pressInTurn('确认')
+  // A blank is empty, or the student has no group and will answer alone.
+  if (student.modal) await student.pressInTurn(/^确[认定]$/)
 }
 
 const write = (texts: string[], fields: number, place: string) =>
@@ -66,7 +66,7 @@ export const replies = [
     says: (n, { students }) => `${students[n]!.name} opens the new question`,
     choice: who,
     weight: 200,
-    can: ({ students }, n) => students[n]!.find('.popup', /新的课堂/),
+    can: ({ students }, n) => !students[n]!.modal && students[n]!.find('.popup', /新的课堂/),
     does: ({ students }, n) => students[n]!.click(students[n]!.find('.popup', /新的课堂/)!),
   }),
   action({
@@ -80,7 +80,7 @@ export const replies = [
     says: ([n, page], { students }) => `${students[n]!.name} opens the question of slide ${page}`,
     choice: fc.tuple(who, fc.integer({ min: 5, max: 11 })),
     weight: 100,
-    can: ({ students }, [n, page]) => cardOf(students[n]!, page),
+    can: ({ students }, [n, page]) => !students[n]!.modal && cardOf(students[n]!, page),
     does: ({ students }, [n, page]) => students[n]!.click(cardOf(students[n]!, page)!),
   }),
   action({
