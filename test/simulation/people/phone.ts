@@ -23,7 +23,12 @@ export class Phone {
     socket.on('message', data => this.receive(JSON.parse(String(data)) as IncomingMessage))
   }
 
-  static async enter({ clock, chance, school }: World, name: string, inviteCode: string): Promise<Phone> {
+  /** Finds no lesson if that has just ended. */
+  static async enter(
+    { clock, chance, school }: World,
+    name: string,
+    inviteCode: string,
+  ): Promise<Phone | undefined> {
     const network = networkOf(new Line(clock, chance.branch(), school))
     const headers: Record<string, string> = { 'content-type': 'application/json' }
     async function post<Reply>(path: string, body: object): Promise<Reply> {
@@ -39,7 +44,8 @@ export class Phone {
     const person = [...school.service.worldOf(0)!.people.values()].find(one => one.name === name)!
     const { session } = await post<{ session: string }>('/phone/calls/sign-in', { personId: person.id })
     headers['x-phone-session'] = session
-    const { data } = await post<{ data: EnteredLesson }>('/api/v3/lesson/checkin', { inviteCode, source: 1 })
+    const { data } = await post<{ data?: EnteredLesson }>('/api/v3/lesson/checkin', { inviteCode, source: 1 })
+    if (!data) return undefined
     let socket: SocketEnd | undefined
     network.connect(`wss://${host}/wsapp/`, found => (socket = found))
     while (!socket) await clock.pass(10)
