@@ -84,14 +84,19 @@ async function startSlides(env: NodeJS.ProcessEnv): Promise<Fixture> {
   return slides
 }
 
-onX11('a small window above an overlay stays there when a slide show begins', async () => {
-  const { env, client, pixel } = await openOverlay()
-  await client.run(async ({ BrowserWindow }, page) => {
-    const win = new BrowserWindow({ x: 1000, y: 600, width: 150, height: 150, frame: false })
+/** A small red window above the overlay. */
+const openTool = (client: Fixture) =>
+  client.run(async ({ BrowserWindow }, page) => {
+    const place = { x: 1000, y: 600, width: 150, height: 150 }
+    const win = new BrowserWindow({ ...place, frame: false, focusable: false })
     win.setAlwaysOnTop(true, 'screen-saver')
     await win.loadFile(page)
     await win.webContents.executeJavaScript(`document.body.style.background = 'red'`)
   }, page)
+
+onX11('a small window above an overlay stays there when a slide show begins', async () => {
+  const { env, client, pixel } = await openOverlay()
+  await openTool(client)
   await call(client, 'setAlwaysOnTop', true, 'pop-up-menu')
   await startSlides(env)
   const barAndSmall = () => Promise.all([pixel(300, 130), pixel(1050, 650)])
@@ -142,7 +147,7 @@ onX11(
 )
 
 onX11(
-  'who switches back to an overlay gets its slides too, minimised or not, but not who presses one of its buttons',
+  'who switches back to an overlay gets its slides and tools too, minimised or not, but not who presses one of its buttons',
   async () => {
     const { env, client, person, pixel } = await openOverlay()
     await call(client, 'setAlwaysOnTop', true, 'pop-up-menu')
@@ -166,12 +171,15 @@ onX11(
     await call(client, 'focus')
     await expect.poll(() => pixel(700, 150)).toEqual(green)
 
-    // The window manager's menu minimises both.
+    // The window manager's menu minimises all three.
+    await openTool(client)
+    const slidesAndTool = () => Promise.all([pixel(700, 150), pixel(1050, 650)])
+    await expect.poll(slidesAndTool).toEqual([green, red])
     for (const key of ['Alt+Space', 'N']) await person.press(key)
     await expect.poll(() => call(client, 'isMinimized')).toBe(true)
-    await expect.poll(() => pixel(700, 150)).toEqual(red)
+    await expect.poll(slidesAndTool).toEqual([red, expect.not.arrayContaining(red)])
     await call(client, 'restore')
-    await expect.poll(() => pixel(700, 150)).toEqual(green)
+    await expect.poll(slidesAndTool).toEqual([green, red])
     await expect.poll(isFocused).toBe(true)
   },
 )

@@ -10,7 +10,6 @@ export interface StackedWindow {
   readonly parent?: StackedWindow
   /** The task bar has it, so the user can switch to it. */
   readonly isListed?: boolean
-  /** Only of other programs' windows. */
   readonly isMinimized?: boolean
   monitor(): Rectangle | undefined
   fillsMonitor(): boolean
@@ -24,7 +23,7 @@ export interface StackedWindow {
  */
 export class WindowStack {
   private readonly owners = new Map<StackedWindow, number>()
-  /** The handles of ours that are hidden or minimised. */
+  /** The handles of ours that the client has hidden or minimised. */
   private readonly away = new Set<number>()
   /** What has had the focus, the latest last, without counting our windows on top. */
   private ground: StackedWindow[] = []
@@ -48,13 +47,13 @@ export class WindowStack {
   /** For a window that can be seen from now on; `map` shows it. */
   add(window: StackedWindow, map = () => {}): void {
     // One that comes back may have got the focus before.
-    const isBack = this.away.delete(window.handle)
-    if (isBack) void this.followFocus()
-    if (!this.owners.has(window)) this.owners.set(window, 0)
-    this.own(window, this.ownerOf(window))
+    if (this.away.delete(window.handle)) void this.followFocus()
+    if (!this.owners.has(window)) {
+      this.owners.set(window, 0)
+      this.own(window, this.ownerOf(window))
+    }
     map()
     this.arrange()
-    if (isBack) this.restoreShow(window)
   }
 
   /** Before it is hidden or minimised: a window manager minimises a window together with the one it is transient for. */
@@ -66,15 +65,21 @@ export class WindowStack {
     this.arrange()
   }
 
+  /** A window manager minimises a window together with its owner and brings them back together, if it still knows them. */
   arrange(): void {
-    for (const window of this.owners.keys()) this.own(window, this.ownerOf(window))
+    const minimized = [...this.ground, ...this.owners.keys()].filter(({ isMinimized }) => isMinimized)
+    for (const [window, owner] of this.owners) {
+      // It tells of one after the other.
+      if (minimized.some(({ handle }) => handle === window.handle || handle === owner)) continue
+      this.own(window, this.ownerOf(window))
+    }
   }
 
   private ownerOf(window: StackedWindow): number {
     const { level, parent } = window
     if (parent) return parent.handle
     if (level === 0) return 0
-    const below = this.under(window).findLast(({ isMinimized }) => !isMinimized)
+    const below = this.under(window).at(-1)
     return below?.fillsMonitor() ? below.handle : 0
   }
 
@@ -84,7 +89,7 @@ export class WindowStack {
     const onTop = [...this.owners.keys()].filter(one => one.level > 0 && !one.parent && one.fillsMonitor())
     const ground = this.ground.filter(({ handle, level }) => level === 0 && !this.away.has(handle))
     return [...ground, ...onTop.sort((a, b) => a.level - b.level)].filter(
-      one => one.level < limit && one.monitor() === window.monitor(),
+      one => one.level < limit && !one.isMinimized && one.monitor() === window.monitor(),
     )
   }
 
@@ -102,25 +107,10 @@ export class WindowStack {
     for (const [other, itsOwner] of this.owners) if (itsOwner === handle) this.tellOwner(other, itsOwner)
   }
 
-  /** What fills the screen under a lesson, or did until it was minimised. */
-  private showUnder(window: StackedWindow): StackedWindow | undefined {
-    if (!window.isListed || !window.fillsMonitor()) return
-    const shows = this.under(window).filter(one => one.fillsMonitor())
-    return shows.findLast(({ isMinimized }) => !isMinimized) ?? shows.at(-1)
-  }
-
-  /** The window manager minimises a slide show together with its lesson, but brings back only the lesson. */
-  private restoreShow(lesson: StackedWindow): void {
-    const show = this.showUnder(lesson)
-    if (!show?.isMinimized) return
-    this.desktop.client.MapWindow(show.handle)
-    this.desktop.activate(lesson.handle)
-    this.bringForward(show)
-  }
-
   /** Above all others, except those of a higher level. Who switches to a lesson gets the slide show under it as well. */
   async raise(window: StackedWindow): Promise<void> {
-    const show = this.showUnder(window)
+    const isLesson = window.isListed && window.fillsMonitor()
+    const show = isLesson && this.under(window).findLast(one => one.fillsMonitor())
     // A click on its buttons can be meant for the program that has covered the show, such as one for the spotlight.
     if (show && !(await this.desktop.isMousePressed())) this.bringForward(show)
     const higher = [...this.owners.keys()].filter(({ level }) => level > window.level)

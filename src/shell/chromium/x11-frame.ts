@@ -24,7 +24,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
   private limits: SizeLimits = { minimum: [0, 0], maximum: [0, 0] }
   private placedAt = 0
   private mapped = false
-  private minimized = false
+  isMinimized = false
   /** From the task bar, since it was shown last. */
   private hasReturned = false
   private clickThrough = false
@@ -46,7 +46,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
   }
 
   get isListed(): boolean {
-    return !this.states.has('_NET_WM_STATE_SKIP_TASKBAR')
+    return this.options.focusable && !this.states.has('_NET_WM_STATE_SKIP_TASKBAR')
   }
 
   attach({ wid, session, transparency }: OpenedPage): void {
@@ -163,6 +163,8 @@ export class X11Frame implements WindowFrame, StackedWindow {
 
   restore(): void {
     this.whenReady(() => {
+      // The window manager also brings back what it was minimised with, such as the lesson under the pointer tools.
+      if (!this.isListed) this.desktop.stack.remove(this)
       this.desktop.client.MapWindow(this.wid)
       this.desktop.activate(this.wid)
     })
@@ -301,12 +303,11 @@ export class X11Frame implements WindowFrame, StackedWindow {
         } else if (event.atom === atoms.WM_STATE) {
           const [state] = await this.desktop.numbers(this.wid, 'WM_STATE')
           const minimized = state === 3
-          if (minimized === this.minimized) return
-          this.minimized = minimized
+          if (minimized === this.isMinimized) return
+          this.isMinimized = minimized
           this.hasReturned = state === 1 && !this.isHeld
           if (this.hasReturned) void this.hideFullScreen()
-          if (minimized) this.desktop.stack.remove(this)
-          else if (this.mapped) this.desktop.stack.add(this)
+          if (!minimized && this.mapped) this.desktop.stack.add(this)
           this.listener.onMinimized(minimized)
         } else if (event.atom === atoms._NET_WM_STATE && this.hasReturned) await this.hideFullScreen()
     }
