@@ -43,6 +43,13 @@ it('asks with a template and a pasted picture, and types the replies', async ({ 
     await field.evaluate(field => getSelection()!.selectAllChildren(field))
     await assistant.keyboard.type(word)
   }
+  // A new line, for which Shift is often released first.
+  const { keyboard } = assistant
+  for (const key of ['Shift', 'Enter']) await keyboard.down(key)
+  for (const key of ['Shift', 'Enter']) await keyboard.up(key)
+  await keyboard.press('Backspace')
+  await assistant.locator('.editable:focus').waitFor()
+
   await assistant.evaluate(() => {
     const shown: string[] = []
     Object.assign(window, { shown })

@@ -146,7 +146,8 @@ const refusals = [
   { code: 'EWT55', says: '该班级人数已达到系统上限，暂无法加入' },
   { code: 'EWM66', says: '老师已设定加入限制，当前班级不可加入' },
 ]
-it('joins by code, and says what is wrong with one', async ({ signedIn: { page, button, route } }) => {
+it('joins by code, and says what is wrong with one', async ({ signedIn: client }) => {
+  const { page, button, route } = client
   await button('加入课堂').click()
   const field = page.getByLabel('课堂暗号')
   for (const { code, says } of refusals) {
@@ -154,8 +155,20 @@ it('joins by code, and says what is wrong with one', async ({ signedIn: { page, 
     await field.press('Enter')
     await page.getByText(says).waitFor()
   }
-  await field.fill('EWS88')
-  await button('确定').click()
+
+  // Both keys are the input method's while it composes a word, also on macOS, where the page sees them by name.
+  const tries = async () => (await client.requests('/api/v3/lesson/checkin')).length
+  const before = await tries()
+  await field.fill('')
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'EWS88', selectionStart: 5, selectionEnd: 5 })
+  for (const key of ['Enter', 'Escape']) {
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, windowsVirtualKeyCode: 229 })
+  }
+  await page.waitForTimeout(500)
+  expect([await tries(), await field.inputValue()]).toEqual([before, 'EWS88'])
+  await keyboard.send('Input.insertText', { text: 'EWS88' })
+  await field.press('Enter')
   await expect.poll(route).not.toBe('#/index')
 })
 

@@ -5,6 +5,7 @@ import { computed, type App } from 'vue'
 import { dropStrayClicks } from './double-clicks'
 import { i18n } from './i18n'
 import { loadIcons } from './icons'
+import { leaveKeysToInputMethod } from './input-method'
 import { listenForEscape } from './use-escape'
 import { lumoConfirmPlugin } from './use-lumo-confirm'
 import { toastPlugin } from './use-toast'
@@ -18,6 +19,8 @@ export const ui = {
     // An `<icon>` loads them sooner.
     setTimeout(() => void loadIcons(), 1000)
     dropStrayClicks()
+    // Before everything else that listens for keys.
+    leaveKeysToInputMethod()
     listenForEscape()
   },
 }

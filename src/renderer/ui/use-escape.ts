@@ -29,13 +29,13 @@ export const closeByEscape = (isOpen: Ref<boolean>) =>
 
 export const closeTopmost = () => layers.at(-1)?.close()
 
-/** Gives the page's Escape key to what lies on top, whatever has the focus. An input method gets it first. */
+/** Gives the page's Escape key to what lies on top, whatever has the focus. */
 export function listenForEscape(): void {
   useEventListener(
     window,
     'keydown',
     event => {
-      if (event.key !== 'Escape' || event.isComposing) return
+      if (event.key !== 'Escape') return
       // The control kit's lists close themselves.
       const hasOpenList = document.querySelector('.el-popper.is-pure[aria-hidden="false"]')
       if (!hasOpenList && !hasOpenLayer.value) return

@@ -100,15 +100,8 @@ export function useKeyDelivery(): void {
   })
 }
 
-/** A dialog's own keys, an input method's, and shortcuts. */
+/** A dialog's own keys, and shortcuts. */
 export function isForSomethingElse(event: KeyboardEvent): boolean {
-  const { ctrlKey, altKey, metaKey, defaultPrevented, isComposing } = event
-  return (
-    defaultPrevented ||
-    isComposing ||
-    ctrlKey ||
-    altKey ||
-    metaKey ||
-    document.querySelector('dialog:modal') !== null
-  )
+  const { ctrlKey, altKey, metaKey, defaultPrevented } = event
+  return defaultPrevented || ctrlKey || altKey || metaKey || document.querySelector('dialog:modal') !== null
 }
