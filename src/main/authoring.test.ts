@@ -17,10 +17,14 @@ it('takes what lies beside the presentation off the slides until the show has en
   assistantToolbarWindow.show()
   await pass(2000)
   expect(shown()).toEqual([true, true, false])
-  clearForShow()
+  clearForShow('PowerPoint')
   expect(shown()).toEqual([false, false, false])
   // Its text is no longer selected.
   assistantToolbarWindow.hide()
-  restoreAfterShow()
+  // The teacher goes on with a PDF, so PowerPoint's show ends.
+  clearForShow('lesson page')
+  restoreAfterShow('PowerPoint')
+  expect(shown()).toEqual([false, false, false])
+  restoreAfterShow('lesson page')
   expect(shown()).toEqual([true, false, false])
 })

@@ -105,15 +105,21 @@ export function closeProblemSetting(): void {
 
 /** They would lie over the slides, some with the right answers. */
 const besidePresentation = [
-  ...[exerciseLibWindow, webVideoWindow, uploadCardsWindow, userCardWindow],
+  ...[problemSideWindow, exerciseLibWindow, webVideoWindow, uploadCardsWindow, userCardWindow],
   ...[aiProblemsMacWindow, aiAssistantWindow, assistantToolbarWindow],
 ]
 
-export function clearForShow(): void {
-  closeProblemSetting()
+type Presenter = 'PowerPoint' | 'lesson page'
+/** Who shows slides. The lesson page has begun to before PowerPoint reports the end of its show. */
+const presenters = new Set<Presenter>()
+
+export function clearForShow(presenter: Presenter): void {
+  presenters.add(presenter)
   for (const { suspend } of besidePresentation) suspend()
 }
 
-export function restoreAfterShow(): void {
+export function restoreAfterShow(presenter: Presenter): void {
+  presenters.delete(presenter)
+  if (presenters.size > 0) return
   for (const { resume } of besidePresentation) resume()
 }

@@ -1,3 +1,4 @@
+import { clearForShow, restoreAfterShow } from '../authoring'
 import { fetchBilibiliPages } from '../bilibili-pages'
 import { removeTmpFile, saveExerciseFile } from '../exercise-files'
 import { lumo } from '../lumo'
@@ -19,6 +20,7 @@ export function answerAuthoring(): void {
   })
   listen('close-webvideo', webVideoWindow.hide)
   listen('close-user', userCardWindow.close)
+  listen('covers-presentation', covers => (covers ? clearForShow : restoreAfterShow)('lesson page'))
 
   answer('is-mac-addin-linked', () => Boolean(lumo.macAddin?.isLinked()))
   answer('save-exercise-file', saveExerciseFile, null)

@@ -59,12 +59,13 @@ const handlers: Handlers = {
     onPresentationClosed(message.path)
   },
   beginslideshow(message) {
-    clearForShow()
+    closeProblemSetting()
+    clearForShow('PowerPoint')
     toWindows(message)
     powerPointScript.macro('ShowPresAsync', [documentsFolder()])
   },
   showfinished(message) {
-    restoreAfterShow()
+    restoreAfterShow('PowerPoint')
     toWindows(message)
   },
   uploadconfirm(message) {

@@ -37,7 +37,7 @@ export function onCloseConnection(): void {
   closeLink()
   stopXintiao()
   failUpload()
-  restoreAfterShow()
+  restoreAfterShow('PowerPoint')
   lumo.store.dispatch('setAllPresentation', { currPath: '', list: [] })
   lumo.addin = AddinLink.CLOSING
   lumo.main.waitCloseApp()
