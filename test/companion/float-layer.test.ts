@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { useTile } from '../support/actions-bar'
 import { openCompanion } from '../support/companion'
 import { crash } from '../support/crash'
+import { openLibrary, showDeck } from '../support/decks'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs } from '../support/media'
 import { dispatchInPage, stateInPage } from '../support/page-store'
@@ -89,6 +90,20 @@ it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
   expect(speech['tasks']).toMatchObject([{ sockets: 0 }, { sockets: 0 }])
   const permissions = (await client.requests(`${service}/update-config`)).map(({ body }) => body)
   expect(permissions).toEqual([1, 0, 1, 0].map(lessonCompanionPermission => ({ lessonCompanionPermission })))
+})
+
+it('leaves the start button of the waiting room free, also over a question', async ({ rig, school }) => {
+  const client = await rig.inLesson({ args: await cameraArgs('red') })
+  await openLibrary(client)
+  await showDeck(client, '机械振动与简谐运动')
+  await school.push(client.lessonId, { op: 'navtoslide', to: 7 })
+  await client.button('发送题目').waitFor()
+  await openCompanion(client, school)
+  await dispatchInPage(client, 'setQRFullScreen', true)
+  const start = client.page.locator('.status-column .start')
+  const { y, height } = (await start.boundingBox())!
+  const wordsBox = async () => (await client.page.locator('.guidance-bubble').boundingBox())!
+  await expect.poll(async () => (await wordsBox()).y).toBeGreaterThan(y + height)
 })
 
 it('obeys what the teacher says, and marks the words of its spoken answer', async ({ rig, school }) => {

@@ -1,4 +1,5 @@
 import { atLowerEdge } from '@/renderer/common/lower-edge'
+import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
 import { PopupDirection } from '@/shared/ai-constants'
 import { useStore } from '@/store'
 import { useElementBounding, useWindowSize } from '@vueuse/core'
@@ -23,6 +24,7 @@ export function useBubblePlace(options: {
 }) {
   const { direction, offsetY } = options
   const { state } = useStore()
+  const { visibleActionBar } = useLessonView()
   const figure = useElementBounding(options.layer)
   const menu = useElementBounding(options.menu)
   const { width, height } = useWindowSize()
@@ -33,7 +35,8 @@ export function useBubblePlace(options: {
     const distance = isLeft ? 10 : 18
     const room = isLeft ? width.value - figure.right.value : figure.left.value
     const menuEnd = isLeft ? menu.right.value - figure.right.value : figure.left.value - menu.left.value
-    const below = atLowerEdge()
+    // The waiting room covers all that.
+    const below = visibleActionBar.value ? atLowerEdge() : []
     const untilBar = below.map(({ left, right }) =>
       isLeft ? left - figure.right.value : figure.left.value - right,
     )
