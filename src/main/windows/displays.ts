@@ -50,6 +50,8 @@ export function followDisplays(main: MainWindow): () => void {
     storeMainDisplay()
   }
   main.win?.on('move', onMoved)
+  // It may be back where it was minimised, and so not move. Whoever wants it elsewhere has moved it by then.
+  main.win?.on('restore', () => setImmediate(storeMainDisplay))
   const unsubscribe = lumo.store.subscribe(({ type, payload }) => {
     if (type === 'setFullscreen' && payload) onRested()
   })

@@ -89,6 +89,20 @@ it('tells the pages which display it is on, and what the displays are like', asy
   expect(told()).toEqual({ on: laptop.id, width: 1536 })
 })
 
+it('tells the pages that the minimised lesson is back on the projector, where it was before', async () => {
+  const client = await startWindows({ displays: [laptop, projector] })
+  const { electron, lumo, pass, send } = client
+  await beginShow(client)
+  await send('win-minimize')
+  // The lesson is ended on the phone.
+  lumo.main.router('index')
+  electron.changeDisplay(laptop.id, { bounds: { ...laptop.bounds, height: 900 } })
+  await pass(2000)
+  expect(lumo.store.state.mainDisplayId).toBe(laptop.id)
+  await beginShow(client)
+  expect(lumo.store.state.mainDisplayId).toBe(projector.id)
+})
+
 it('returns from full screen to where the user has put it', async () => {
   const { electron, win, pass, send } = await startWindows({ displays: [laptop, projector] })
   await send('index-start-course')
