@@ -264,7 +264,10 @@ onX11('what is on top stays above a full-screen window that stops being on top',
 })
 
 onX11('the dialog of a file field lies above an always-on-top window, and gives the keys back', async () => {
-  const { client, person, pixel } = await openOverlay()
+  const { env, client, person, pixel } = await openOverlay()
+  // Openbox would rather give them to another program than to a window without an entry in the task bar.
+  await startSlides(env)
+  await call(client, 'setSkipTaskbar', true)
   await call(client, 'setAlwaysOnTop', true, 'pop-up-menu')
   await expect.poll(() => person.click(700, 150).then(() => inPage(client, 'clicks > 0'))).toBe(true)
   await inPage(client, `document.querySelector('input').type = 'file'`)
