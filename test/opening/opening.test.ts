@@ -147,7 +147,11 @@ it('makes a course and a class, and chooses them', async ({ opening: { page, but
 
 it('starts a test lesson in a chapter, with check-in by code', async ({ opening }) => {
   const { page, button, route, start, question, openFromHome, requested } = opening
-  await page.getByRole('group', { name: '所属章节' }).click()
+  const chapter = page.getByRole('group', { name: '所属章节' }).locator('input')
+  await chapter.press('ArrowDown')
+  await page.locator('[role=menuitem]:focus').waitFor()
+  // Looking at the list chooses nothing yet.
+  expect(await chapter.inputValue()).toBe('')
   await page.getByRole('menuitem', { name: '不定积分' }).click()
   await page.getByRole('menuitem', { name: '换元积分法' }).click()
   await page.getByText('开启动态二维码签到').click()
