@@ -106,6 +106,29 @@ it('leaves the start button of the waiting room free, also over a question', asy
   await expect.poll(async () => (await wordsBox()).y).toBeGreaterThan(y + height)
 })
 
+it('lets Escape close its chat and its tasks before it ends the show', async ({ rig, school }) => {
+  const client = await rig.inLesson({ args: await cameraArgs('red') })
+  const { page } = client
+  await showPdf(client)
+  const logo = await openCompanion(client, school)
+  const chat = await client.window('/lecture-assistant/')
+  const isUnfolded = () => chat.locator('.unfolded').isVisible()
+  await logo.hover()
+  await page.getByText('AI 对话').click()
+  await expect.poll(isUnfolded).toBe(true)
+  await page.keyboard.press('Escape')
+  await expect.poll(isUnfolded).toBe(false)
+
+  await logo.hover()
+  await page.getByText('指令任务').click()
+  const tasks = await client.window('/instruction/')
+  await tasks.getByText('总结要点').waitFor()
+  await Promise.all([tasks.waitForEvent('close'), page.keyboard.press('Escape')])
+  expect(await stateInPage(client, 'fullscreen')).toBe(true)
+  await page.keyboard.press('Escape')
+  await expect.poll(() => stateInPage(client, 'fullscreen')).toBe(false)
+})
+
 it('obeys what the teacher says, and marks the words of its spoken answer', async ({ rig, school }) => {
   const client = await rig.inLesson({ args: await cameraArgs('red') })
   const { page } = client

@@ -114,7 +114,13 @@ const instruction: QueuedWindow = queueUntilReady(
     devTools: 'CommandOrControl+Shift+I',
     window: () => ({ ...look, ...placeInstruction({ makeRoom: true }), minWidth: 480, title: '快捷指令' }),
     address: () => ({ page: 'instruction', route: router }),
-    initEvent: () => () => instruction.discard(),
+    initEvent() {
+      lumo.main.send('assistant-instruction-open', true)
+      return () => {
+        instruction.discard()
+        lumo.main.send('assistant-instruction-open', false)
+      }
+    },
   }),
 )
 

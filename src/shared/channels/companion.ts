@@ -21,6 +21,8 @@ export interface Channels {
   }
   notices: {
     'assistant-toggle-fold': { fold: boolean }
+    /** The commands or the study tasks are open. */
+    'assistant-instruction-open': boolean
   }
 }
 
