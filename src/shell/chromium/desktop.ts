@@ -27,6 +27,9 @@ const eventMask = {
 /** In milliseconds. A desktop on Wayland hears of a click before the X server does. */
 const maxClickDelay = 50
 
+/** In milliseconds: how long a window manager may take to renew the work area, and from one time to the next. */
+const [maxRenewalTime, renewalPause] = [1000, 100]
+
 const atomNames = [
   'ATOM',
   'CARDINAL',
@@ -213,9 +216,14 @@ export class Desktop {
   }
 
   onDisplaysChanged(listener: (displays: Awaited<ReturnType<Desktop['displays']>>) => void): void {
+    let settling: NodeJS.Timeout | undefined
     this.onRootChanged = event => {
-      const resized = event.name === 'ConfigureNotify' && event.wid1 === this.root
-      if (resized || event.atom === this.atoms._NET_WORKAREA) void this.displays().then(listener)
+      const isResized = event.name === 'ConfigureNotify' && event.wid1 === this.root
+      if (!isResized && event.atom !== this.atoms._NET_WORKAREA) return
+      clearTimeout(settling)
+      // The window manager renews the work area later than the X server changes the monitors, and often twice.
+      const report = () => void this.displays().then(listener)
+      settling = setTimeout(report, isResized ? maxRenewalTime : renewalPause).unref()
     }
   }
 
