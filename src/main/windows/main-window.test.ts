@@ -172,11 +172,17 @@ it('does not get into the task bar while it is hidden', async () => {
 })
 
 it('on macOS it leaves the background also if another program covers it, and ends no lesson with PowerPoint', async () => {
-  const { electron, lumo, main, win, pass, send } = await startWindows({ system: 'darwin' })
+  const { electron, lumo, main, win, pass, send, received } = await startWindows({ system: 'darwin' })
+  /** As the page believes, which leaves the screen to PowerPoint and its pages meanwhile. */
+  const isAway = () => received.findLast(({ channel }) => channel === 'main-minimized')?.message
   lumo.addin = AddinLink.LINKED
   electron.close(win)
+  await pass(1)
+  expect(isAway()).toBe(true)
   electron.cover(win)
   main.show()
+  await pass(1)
+  expect(isAway()).toBe(false)
   await send('index-start-course')
   lumo.addin = AddinLink.CLOSING
   main.waitCloseApp()

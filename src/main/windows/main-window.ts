@@ -245,6 +245,7 @@ class MainWindow {
   private leaveBackground(): void {
     forgetCrash()
     this.isIntray = false
+    this.send('main-minimized', false)
     this.send('in-background', false)
     this.keepAwake(fillsScreen(this.mode))
     this.clearWaitCloseApp()
@@ -332,6 +333,7 @@ class MainWindow {
     if (lumo.addin === AddinLink.CLOSING) this.waitCloseApp()
     console.log('Lumora enter the background')
     win.hide()
+    this.send('main-minimized', true)
     // A window that looks closed must not keep the camera and the microphone on.
     void endOnAir()
   }

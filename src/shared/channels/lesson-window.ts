@@ -48,7 +48,7 @@ export interface Channels {
     'addin-not-support': void
     /** A display was disconnected while a cloud presentation was in full screen. */
     'control-endshow-wps': void
-    /** The main window was minimised, or is back. */
+    /** The main window was minimised or put into the background, or is back. */
     'main-minimized': boolean
     /** Whether one of our windows has the focus, and not another program. */
     'client-focus': boolean
