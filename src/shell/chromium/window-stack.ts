@@ -96,7 +96,7 @@ export class WindowStack {
     const { level, parent } = window
     if (parent) return parent.handle
     if (level === 0) return 0
-    const below = this.under(window).at(-1)
+    const below = this.under(window).findLast(({ isMinimized }) => !isMinimized)
     return below?.fillsMonitor() ? below.handle : 0
   }
 
@@ -106,7 +106,7 @@ export class WindowStack {
     const onTop = [...this.owners.keys()].filter(one => one.level > 0 && !one.parent && one.fillsMonitor())
     const ground = this.ground.filter(({ handle, level }) => level === 0 && !this.away.has(handle))
     return [...ground, ...onTop.sort((a, b) => a.level - b.level)].filter(
-      one => one.level < limit && !one.isMinimized && one.monitor() === window.monitor(),
+      one => one.level < limit && one.monitor() === window.monitor(),
     )
   }
 
@@ -127,7 +127,9 @@ export class WindowStack {
   /** Above all others, except those of a higher level. Who switches to a lesson gets the slide show under it as well. */
   async raise(window: StackedWindow): Promise<void> {
     const isLesson = window.isListed && window.fillsMonitor()
-    const show = isLesson && this.under(window).findLast(one => one.fillsMonitor())
+    const shows = isLesson ? this.under(window).filter(one => one.fillsMonitor()) : []
+    // If all are minimised, the last one is just coming back with the lesson.
+    const show = shows.findLast(({ isMinimized }) => !isMinimized) ?? shows.at(-1)
     // A click on its buttons can be meant for the program that has covered the show, such as one for the spotlight.
     if (show && !(await this.desktop.isMousePressed())) this.bringForward(show)
     const higher = [...this.owners.keys()].filter(({ level }) => level > window.level)
