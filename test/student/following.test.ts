@@ -240,6 +240,11 @@ it('leaves for the add-in’s new lesson and sign-out, and after an expired sign
 }) => {
   const { page, button } = client
   const addin = await rig.addin(client)
+  // The lesson that follows may bring this file back, for instance after an exercise on paper.
+  await addin.press('select-shape', { presentation: 2 })
+  await expect
+    .poll(async () => JSON.stringify((await client.state())['allPresentation']))
+    .toContain('阻尼振动')
   await addin.press('start-lesson')
   await button('确认').click()
   await expect.poll(client.route).toContain('/class-opening')

@@ -3,12 +3,12 @@ import { useI18n } from '@/renderer/ui/i18n'
 import { useOwnConfirm } from '@/renderer/ui/use-lumo-confirm'
 import { useOpenSignedOn } from '@/renderer/ui/use-open-signed-on'
 import type { FromMacAddin } from '@/shared/addin-messages'
-import { AddinStatusMap, InstallStatus } from '@/shared/constants'
+import { InstallStatus } from '@/shared/constants'
 import type { Id } from '@/shared/records/id'
 import { useStore } from '@/store'
 import { useRouter } from 'vue-router'
 import { replyHello, tryFullscreen } from './messages'
-import { changeOpenPresentations, whenChanged } from './open-presentations'
+import { changeOpenPresentations, noteClosed, noteOpened, whenChanged } from './open-presentations'
 import { cancelTryFullscreen, isSameFile, isStillWanted, scheduleTryFullscreen } from './try-fullscreen-timer'
 import { useMacAddinMessages, type MacAddinHandlers } from './use-addin-messages'
 
@@ -50,17 +50,13 @@ export function macAddinHelloMixin(
     )
   }
 
-  async function recordOpenedPresentation({
-    path,
-    name = '',
-  }: FromMacAddin<'presentationopened'>): Promise<void> {
+  async function recordOpenedPresentation({ path, name }: FromMacAddin<'presentationopened'>): Promise<void> {
     await whenChanged()
     const { currPath, list } = state.allPresentation
     const last = list.at(-1)
     if (path) {
       if (isStillWanted(path) ?? isSameFile(currPath, path)) scheduleTryFullscreen(path, 3000)
-      const known = list.find(file => file.path === path) ?? { name, path, openTime: Date.now() }
-      void changeOpenPresentations({ currPath: path, opened: { ...known, from: undefined } })
+      noteOpened(path, name)
     } else {
       cancelTryFullscreen()
       if (last?.from === 'exe' && isStillWanted(last.path) && Date.now() - last.openTime < openingTime)
@@ -112,10 +108,7 @@ export function macAddinHelloMixin(
 
     newlesson: initNewlesson,
     presentationopened: recordOpenedPresentation,
-    async presentationclosed({ path }) {
-      await changeOpenPresentations({ closed: path })
-      if (state.allPresentation.list.length === 0) dispatch('setAddinStatus', AddinStatusMap.NO)
-    },
+    presentationclosed: noteClosed,
 
     announcement: () => openSignedOn('/link/publish_links2classroom'),
     webpaper: () => openSignedOn('/v2/web/repository/paperlib?autoOpen=true'),

@@ -1,6 +1,8 @@
 /** The files that are open in the presentation program, and the request to show the one that the teacher chose. */
+import { bridge } from '@/renderer/common/bridge'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import type { FromAddin } from '@/shared/addin-messages'
+import { AddinStatusMap } from '@/shared/constants'
 import { coursewareTitle } from '@/shared/courseware-file'
 import type { OpenPresentationsChange } from '@/shared/records/presentation'
 import { useStore } from '@/store'
@@ -26,10 +28,21 @@ export function pathOfShow(): string {
   return shown?.path ?? (list.length === 1 ? list[0]!.path : currPath)
 }
 
-export async function presentationOpened({
-  path,
-  name = '',
-}: FromAddin<'presentationopened'>): Promise<void> {
+/** Whatever the main window shows: PowerPoint tells it only once. */
+export function noteOpened(path: string, name = ''): void {
+  const { list } = useStore().state.allPresentation
+  const known = list.find(file => file.path === path) ?? { name, path, openTime: Date.now() }
+  void changeOpenPresentations({ currPath: path, opened: { ...known, from: undefined } })
+}
+
+export async function noteClosed({ path }: { path: string }): Promise<void> {
+  await changeOpenPresentations({ closed: path })
+  const { state, dispatch } = useStore()
+  const isLast = state.allPresentation.list.length === 0
+  if (isLast && bridge.platform === 'darwin') dispatch('setAddinStatus', AddinStatusMap.NO)
+}
+
+export async function presentationOpened({ path, name }: FromAddin<'presentationopened'>): Promise<void> {
   await whenChanged()
   const { currPath, list } = useStore().state.allPresentation
   if (!path) {
@@ -44,6 +57,5 @@ export async function presentationOpened({
     // A program that is still loading the file ignores the first request.
     scheduleTryFullscreen(path, retryDelay)
   }
-  const known = list.find(file => file.path === path) ?? { name, path, openTime: Date.now() }
-  void changeOpenPresentations({ currPath: path, opened: { ...known, from: undefined } })
+  noteOpened(path, name)
 }

@@ -11,7 +11,7 @@ import { until } from '@vueuse/core'
 import { watch, type Ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { comeToFront, helloexeInit, settopwnd, updateUser, updateUserForMac } from './messages'
-import { changeOpenPresentations, presentationOpened } from './open-presentations'
+import { changeOpenPresentations, noteClosed, presentationOpened } from './open-presentations'
 import { reportAddinOPEvent, reportStartupTimeFromAddin } from './reports'
 import { useAddinAccount, type AccountPage } from './use-addin-account'
 import { useAddinMessages } from './use-addin-messages'
@@ -129,7 +129,7 @@ export function useAddinLink(page: AddinPage = {}) {
       void presentationOpened(message)
       if (message.name && !lessonId()) setFilename(message.name)
     },
-    presentationclosed: ({ path }) => changeOpenPresentations({ closed: path }),
+    presentationclosed: noteClosed,
     prestitle: ({ title }) => title && setFilename(title),
     renewpresconfirm: () => dispatch('sendAddinMsg', { op: 'startupload' }),
 

@@ -11,6 +11,7 @@ import { useStore } from '@/store'
 import type { Ref } from 'vue'
 import { onBeforeRouteLeave, useRouter } from 'vue-router'
 import { helloexeInit, replyHello, settopwnd } from '../../common/addin/messages'
+import { noteClosed, noteOpened } from '../../common/addin/open-presentations'
 import { useAddinMessages, useMacAddinMessages } from '../../common/addin/use-addin-messages'
 import { CheckinSource } from '../../common/lesson-entry'
 import { forgetSignIn, leaveDirector, requestLogout, saveDirector } from '../../common/sign-out'
@@ -127,6 +128,9 @@ export function useLeaving(host: LessonHost, isLoading: Readonly<Ref<boolean>>) 
         },
       })
     },
+    // The next lesson may be taught with it.
+    presentationopened: ({ path, name }: { path?: string; name?: string }) => path && noteOpened(path, name),
+    presentationclosed: noteClosed,
     logoff: () => void handleLogout(),
     relogin() {
       bridge.send('set-always-top', { alwaysOnTop: true })
