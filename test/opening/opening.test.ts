@@ -151,7 +151,10 @@ it('starts a test lesson in a chapter, with check-in by code', async ({ opening 
   await chapter.press('ArrowDown')
   await page.locator('[role=menuitem]:focus').waitFor()
   // Looking at the list chooses nothing yet.
+  for (const key of ['ArrowDown', 'ArrowRight', 'ArrowLeft']) await page.keyboard.press(key)
   expect(await chapter.inputValue()).toBe('')
+  await page.keyboard.press('Enter')
+  expect(await chapter.inputValue()).toBe('导数与微分')
   await page.getByRole('menuitem', { name: '不定积分' }).click()
   await page.getByRole('menuitem', { name: '换元积分法' }).click()
   await page.getByText('开启动态二维码签到').click()
