@@ -125,9 +125,11 @@ it('says why the check-in was refused, and connects on a retry', async ({ inLess
   const { page, lessonId } = client
   await client.open('/nonsupport')
   await client.button('返回').waitFor()
-  await school.fail('/api/v3/lesson/checkin', { code: 50004, times: 2 })
+  await school.fail('/api/v3/lesson/checkin', { code: 50004 })
   await client.open(`/teacher?id=${lessonId}`)
   await page.getByRole('alertdialog').getByText('made to fail').waitFor()
+  // Nor does PowerPoint hear of it, whose show would go on in another lesson later.
+  expect((await client.state())['lesson']).toBeNull()
   await client.button('重试').click()
   await expect.poll(() => presenters(school)).toEqual([teacher])
 })

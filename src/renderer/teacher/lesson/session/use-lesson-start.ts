@@ -55,11 +55,12 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
 
   /** Returns undefined, after telling the teacher why, if the lesson can't be entered. */
   async function enter(): Promise<Lesson | undefined> {
-    let problem = ''
     try {
       // A teacher who comes from the home page has the lesson's token already, so this need not wait for the check-in.
       const early = readLesson()
-      problem = await checkIn()
+      const problem = await checkIn()
+      // The token of an earlier check-in would still read a lesson that is over.
+      if (problem) return void offerRetry(problem, init)
       const lesson = (await whileInLesson(early)) ?? (await whileInLesson(readLesson()))
       const changingCode = lesson?.qrCodeState ? await whileInLesson(getDynamicInvitation()) : {}
       if (lesson && changingCode) {
@@ -69,7 +70,7 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
     } catch (error) {
       console.error('[checkin] exception:%s', error)
     }
-    offerRetry(problem || t('index.networkerrtips'), init)
+    offerRetry(t('index.networkerrtips'), init)
     return undefined
   }
 
