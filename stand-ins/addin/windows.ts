@@ -42,11 +42,15 @@ export async function openWindows(addin: Program, address: string, onClosed: () 
     })
 
     let isShown = false
+    /** It stays there when another display is plugged in, also one that the next show will take. */
+    let displayId: number
     function follow(): void {
       if (isShown === Boolean(shown().show) || show.isDestroyed()) return
       isShown = !isShown
       if (isShown) {
-        show.setBounds(displayOf(shown()).bounds)
+        const { id, bounds } = displayOf(shown())
+        displayId = id
+        show.setBounds(bounds)
         show.show()
         // The simple kind has no animation on macOS, which would bring a hidden window back.
         show.setSimpleFullScreen(true)
@@ -56,7 +60,10 @@ export async function openWindows(addin: Program, address: string, onClosed: () 
       }
     }
     addin.on('change', follow)
-    screen.on('display-metrics-changed', () => isShown && show.setBounds(displayOf(shown()).bounds))
+    screen.on(
+      'display-metrics-changed',
+      (_event, { id, bounds }) => isShown && id === displayId && show.setBounds(bounds),
+    )
     addin.on('activate', () => isShown && shown().title === state.title && show.focus())
     follow()
   }
