@@ -205,6 +205,15 @@ const waysOut: WayOut[] = [
       await teacher.button('同意').click()
     },
   },
+  {
+    name: 'hears only after an outage that a colleague has ended it',
+    provider: 3,
+    async leave(teacher, school) {
+      const { phone, lessonId } = await school.checkIn('赵敏', teacher.inviteCode)
+      await phone.post(meetingPath('interactive/cancel'))
+      await school.control('cut', { lessonId })
+    },
+  },
 ]
 
 it.for(waysOut)('the teacher leaves the meeting who $name', async ({ provider, leave }, { rig, school }) => {
