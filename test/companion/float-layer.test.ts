@@ -100,10 +100,17 @@ it('leaves the start button of the waiting room free, also over a question', asy
   await client.button('发送题目').waitFor()
   await openCompanion(client, school)
   await dispatchInPage(client, 'setQRFullScreen', true)
-  const start = client.page.locator('.status-column .start')
-  const { y, height } = (await start.boundingBox())!
-  const wordsBox = async () => (await client.page.locator('.guidance-bubble').boundingBox())!
-  await expect.poll(async () => (await wordsBox()).y).toBeGreaterThan(y + height)
+  const space = () =>
+    client.page.evaluate(() => {
+      const [start, words] = ['.status-column .start', '.guidance-bubble'].map(name =>
+        document.querySelector(name)!.getBoundingClientRect(),
+      )
+      return words!.top - start!.bottom
+    })
+  await expect.poll(space).toBeGreaterThan(0)
+  // With two buttons in a later step they are 80 px higher.
+  await client.page.setViewportSize({ width: 960, height: 540 })
+  await expect.poll(space).toBeGreaterThan(80)
 })
 
 it('lets Escape close its chat and its tasks before it ends the show', async ({ rig, school }) => {
