@@ -60,7 +60,7 @@ describe('on a chosen server', () => {
       await page.getByRole('button', { name: '账密登录' }).click()
       await page.getByRole('tab', { name: tab }).click()
       const button = page.getByRole('button', { name: '登录', exact: true })
-      await page.locator('.field input').first().fill(account)
+      await page.keyboard.type(account)
       await page.getByPlaceholder('输入密码').fill('wrong-password')
       await button.click()
       const outside = page.frameLocator('iframe')
