@@ -37,7 +37,12 @@ it('shows the pick of the service in every form', async ({
   await expect.poll(() => frames(school, 'in', 'callwokeup')).toHaveLength(1)
   await expectPick()
 
-  await choose(page, '旋转星球')
+  const modes = page.locator('.picker').last()
+  await modes.hover()
+  await page.keyboard.press('Escape')
+  await modes.getByRole('menu').waitFor({ state: 'hidden' })
+  await modes.getByRole('button').click()
+  for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key)
   const cards = page.locator('.member-item')
   await expect.poll(() => cards.count()).toBe(54)
   const place = () => cards.first().evaluate(card => card.style.transform)

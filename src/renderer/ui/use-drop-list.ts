@@ -1,0 +1,36 @@
+import { useEventListener } from '@vueuse/core'
+import { ref, type Ref } from 'vue'
+import { closeByEscape } from './use-escape'
+
+/**
+ * Whether a list of buttons is open that drops down from another button; `root` holds both. The arrows move through it,
+ * Enter and Space choose, and it closes by Escape or when it loses the focus.
+ */
+export function useDropList(root: Readonly<Ref<HTMLElement | null>>): Ref<boolean> {
+  const isOpen = ref(false)
+  closeByEscape(isOpen)
+
+  useEventListener(root, 'focusout', ({ relatedTarget }) => {
+    if (!root.value?.contains(relatedTarget as Node | null)) isOpen.value = false
+  })
+
+  function onKey(event: KeyboardEvent): void {
+    if (!isOpen.value) return
+    const entries = [...root.value!.querySelectorAll<HTMLElement>('[role=option], [role^=menuitem]')]
+    const focused = entries.indexOf(event.target as HTMLElement)
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step) {
+      const chosen = entries.findIndex(entry => entry.matches('[aria-selected=true], [aria-checked=true]'))
+      const wanted = (focused < 0 ? chosen : focused) + step
+      entries[Math.min(Math.max(wanted, 0), entries.length - 1)]?.focus()
+    } else if (focused >= 0 && ['Enter', ' '].includes(event.key)) {
+      entries[focused]!.click()
+      root.value!.querySelector<HTMLElement>('[aria-haspopup]')!.focus()
+    } else return
+    event.preventDefault()
+  }
+  // Wherever the focus is: the list may have opened under the pointer. The lesson page would turn slides by these keys.
+  useEventListener(window, 'keydown', onKey, { capture: true })
+
+  return isOpen
+}
