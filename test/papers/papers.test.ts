@@ -74,7 +74,7 @@ it('works by keys alone: folders, a failed publish, and a paper of polls', async
   await press('Enter', '发送成功')
   await page.getByRole('alertdialog').waitFor({ state: 'detached' })
 
-  await press('ArrowDown Enter', '全部投票题')
+  await press('Enter', '全部投票题')
   await addin.goTo(2)
   await expect.poll(route).toContain('#/teacher?')
 })
