@@ -1,7 +1,11 @@
 import { isMac } from '@/shared/platform'
 import { BrowserWindow, desktopCapturer, screen } from '@/shell'
+import { lumo } from './lumo'
 
-/** Screens and windows to capture. Each screen has its display's id. */
+/** Without its last part, which differs between a source and the window itself. */
+const windowOf = (sourceId: string) => sourceId.split(':', 2).join(':')
+
+/** Screens and windows to capture, without what floats around the main window. Each screen has its display's id. */
 export async function listSources(options: Parameters<typeof desktopCapturer.getSources>[0]) {
   const fixedWindows = isMac() ? BrowserWindow.getAllWindows().filter(win => !win.isResizable()) : []
   const sources = await desktopCapturer.getSources(options)
@@ -13,5 +17,8 @@ export async function listSources(options: Parameters<typeof desktopCapturer.get
   const displays = screen.getAllDisplays()
   if (screens.length === displays.length && screens.every(({ display_id }) => !display_id))
     screens.forEach((source, index) => (source.display_id = String(displays[index]!.id)))
-  return sources
+
+  const floating = BrowserWindow.getAllWindows().filter(win => win !== lumo.main.win)
+  const left = floating.map(win => windowOf(win.getMediaSourceId()))
+  return sources.filter(({ id }) => !left.includes(windowOf(id)))
 }

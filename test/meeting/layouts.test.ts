@@ -78,6 +78,8 @@ it.for(providers)(
     const teacher = await rig.inLesson({ args: await cameraArgs('red') })
     await startMeeting(teacher, school, provider)
     await joinMeeting(student)
+    await teacher.send('open-danmu-live', { showOpen: true })
+    await (await teacher.window('#/danmulive')).getByText('老师已开启弹幕').waitFor()
     const notes = await showWindow(rig, screen, 'Blue notes', 0x1010e0, 100)
     await showWindow(rig, screen, 'Green notes', 0x10c010, 600)
     const listWindows = () =>
@@ -85,7 +87,9 @@ it.for(providers)(
         types: ['window'],
         thumbnailSize: { width: 0, height: 0 },
       })
-    await expect.poll(listWindows).toContainEqual(expect.objectContaining({ name: 'Green notes' }))
+    const names = [await teacher.page.title(), 'Blue notes', 'Green notes']
+    await expect.poll(listWindows).toEqual(names.map(name => expect.objectContaining({ name })))
+    await teacher.send('close-danmu-live')
 
     await pressBar(teacher, '共享屏幕')
     await teacher.page.getByRole('radio', { name: 'Green notes' }).click()
