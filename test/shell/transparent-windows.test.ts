@@ -85,14 +85,16 @@ async function startSlides(env: NodeJS.ProcessEnv): Promise<Fixture> {
 }
 
 /** A small red window above the overlay. */
-const openTool = (client: Fixture) =>
-  client.run(async ({ BrowserWindow }, page) => {
-    const place = { x: 1000, y: 600, width: 150, height: 150 }
-    const win = new BrowserWindow({ ...place, frame: false, focusable: false })
-    win.setAlwaysOnTop(true, 'screen-saver')
-    await win.loadFile(page)
-    await win.webContents.executeJavaScript(`document.body.style.background = 'red'`)
-  }, page)
+const openTool = (client: Fixture, [x, y] = [1000, 600]) =>
+  client.run(
+    async ({ BrowserWindow }, { page, place }) => {
+      const win = new BrowserWindow({ ...place, frame: false, focusable: false })
+      win.setAlwaysOnTop(true, 'screen-saver')
+      await win.loadFile(page)
+      await win.webContents.executeJavaScript(`document.body.style.background = 'red'`)
+    },
+    { page, place: { x, y, width: 150, height: 150 } },
+  )
 
 onX11('a small window above an overlay stays there when a slide show begins', async () => {
   const { env, client, pixel } = await openOverlay()
@@ -101,6 +103,19 @@ onX11('a small window above an overlay stays there when a slide show begins', as
   await startSlides(env)
   const barAndSmall = () => Promise.all([pixel(300, 130), pixel(1050, 650)])
   await expect.poll(barAndSmall).toEqual([barOverGreen, [255, 0, 0]])
+})
+
+onX11('of an overlay and a small window of its level, the one that was raised last is on top', async () => {
+  const { env, client, pixel } = await openOverlay()
+  await call(client, 'setAlwaysOnTop', true, 'screen-saver')
+  await startSlides(env)
+  await openTool(client, [250, 50])
+  const bar = () => pixel(300, 130)
+  await expect.poll(bar).toEqual([255, 0, 0])
+  await call(client, 'moveTop')
+  await expect.poll(bar).toEqual([51, 0, 0])
+  await client.run(({ BrowserWindow }) => BrowserWindow.getAllWindows().at(-1)!.moveTop())
+  await expect.poll(bar).toEqual([255, 0, 0])
 })
 
 onX11(

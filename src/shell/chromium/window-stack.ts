@@ -24,6 +24,7 @@ export interface StackedWindow {
  * That can be another program's, such as a slide show.
  */
 export class WindowStack {
+  /** Among those of one level, the one that was shown or raised last is the last here, and on top. */
   private readonly owners = new Map<StackedWindow, number>()
   /** The handles of ours that the client has hidden or minimised. */
   private readonly away = new Set<number>()
@@ -84,8 +85,10 @@ export class WindowStack {
 
   /** A window manager minimises a window together with its owner and brings them back together, if it still knows them. */
   arrange(): void {
-    const minimized = [...this.ground, ...this.owners.keys()].filter(({ isMinimized }) => isMinimized)
-    for (const [window, owner] of this.owners) {
+    const ours = this.fromBottomUp()
+    const minimized = [...this.ground, ...ours].filter(({ isMinimized }) => isMinimized)
+    for (const window of ours) {
+      const owner = this.owners.get(window)
       // It tells of one after the other.
       if (minimized.some(({ handle }) => handle === window.handle || handle === owner)) continue
       this.own(window, this.ownerOf(window))
@@ -96,17 +99,22 @@ export class WindowStack {
     const { level, parent } = window
     if (parent) return parent.handle
     if (level === 0) return 0
-    const below = this.under(window).findLast(({ isMinimized }) => !isMinimized)
+    const ours = this.fromBottomUp()
+    const onTop = ours
+      .slice(0, ours.indexOf(window))
+      .filter(one => one.level > 0 && !one.parent && one.fillsMonitor() && one.monitor() === window.monitor())
+    const below = [...this.groundOf(window), ...onTop].findLast(({ isMinimized }) => !isMinimized)
     return below?.fillsMonitor() ? below.handle : 0
   }
 
-  /** What is on the same monitor as one of ours on top, from the bottom up. */
-  private under(window: StackedWindow): StackedWindow[] {
-    const limit = window.fillsMonitor() ? window.level : window.level + 1
-    const onTop = [...this.owners.keys()].filter(one => one.level > 0 && !one.parent && one.fillsMonitor())
-    const ground = this.ground.filter(({ handle, level }) => level === 0 && !this.away.has(handle))
-    return [...ground, ...onTop.sort((a, b) => a.level - b.level)].filter(
-      one => one.level < limit && one.monitor() === window.monitor(),
+  private fromBottomUp(): StackedWindow[] {
+    return [...this.owners.keys()].sort((a, b) => a.level - b.level)
+  }
+
+  /** What is not on top on the same monitor, from the bottom up. */
+  private groundOf(window: StackedWindow): StackedWindow[] {
+    return this.ground.filter(
+      one => one.level === 0 && !this.away.has(one.handle) && one.monitor() === window.monitor(),
     )
   }
 
@@ -126,15 +134,19 @@ export class WindowStack {
 
   /** Above all others, except those of a higher level. Who switches to a lesson gets the slide show under it as well. */
   async raise(window: StackedWindow): Promise<void> {
-    const isLesson = window.isListed && window.fillsMonitor()
-    const shows = isLesson ? this.under(window).filter(one => one.fillsMonitor()) : []
+    const owner = this.owners.get(window)
+    if (owner !== undefined) {
+      this.owners.delete(window)
+      this.owners.set(window, owner)
+      this.arrange()
+    }
+    const isLesson = window.level > 0 && window.isListed && window.fillsMonitor()
+    const shows = isLesson ? this.groundOf(window).filter(one => one.fillsMonitor()) : []
     // If all are minimised, the last one is just coming back with the lesson.
     const show = shows.findLast(({ isMinimized }) => !isMinimized) ?? shows.at(-1)
     // A click on its buttons can be meant for the program that has covered the show, such as one for the spotlight.
     if (show && !(await this.desktop.isMousePressed())) this.bringForward(show)
-    const higher = [...this.owners.keys()].filter(({ level }) => level > window.level)
-    for (const { handle } of [window, ...higher.sort((a, b) => a.level - b.level)]) {
-      this.desktop.ask(handle, '_NET_RESTACK_WINDOW', 2, 0, 0)
-    }
+    const higher = this.fromBottomUp().filter(({ level }) => level > window.level)
+    for (const { handle } of [window, ...higher]) this.desktop.ask(handle, '_NET_RESTACK_WINDOW', 2, 0, 0)
   }
 }
