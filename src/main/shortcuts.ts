@@ -46,13 +46,13 @@ export function followScreenshotSetting(isInLesson = isTeaching): void {
 
 /** A show runs, and the lesson page would not get the key by itself. */
 let isEscapeWanted = false
-/** An input method or a file dialog of one of our windows needs the key. */
+/** A file dialog of one of our windows needs the key. */
 let isEscapeUsed = false
 
 /** At all other times than during a show, or while a pointer tool is on, Escape is left to the other programs. */
 export function followEscape(isWanted = isEscapeWanted): void {
   isEscapeWanted = isWanted
-  const isInShow = isWanted && !isEscapeUsed && !lumo.main.isIntray
+  const isInShow = isWanted && !isEscapeUsed && !lumo.main.isIntray && !worksBesideShow()
   ;(isInShow || lumo.store.state.laster.enable ? hold : release)(escapeKey)
 }
 
@@ -95,10 +95,10 @@ function enableLaster(tool: LaserToolTypes): void {
 function onEscape(): void {
   if (screenshotWin.isShown()) screenshotWin.hide()
   else if (lumo.store.state.laster.enable) laserWin.fold()
-  else lumo.main.send('endshow', { mayEndShow: !worksBesideShow() })
+  else lumo.main.send('endshow')
 }
 
-/** The teacher is in a window that lies above the show, such as the companion's. */
+/** The teacher is in a window that lies above the show, such as the companion's. It gets the key itself. */
 function worksBesideShow(): boolean {
   const { main, danmulive, laser, liveAvatarWin, ...others } = lumo.windows
   return Object.values(others).some(win => win.isFocused())

@@ -4,6 +4,7 @@ import type { ClientUnderTest } from '../support/client'
 import { openCompanion } from '../support/companion'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs } from '../support/media'
+import { useRealFocus } from '../support/real-focus'
 import { frozen } from '../support/screenshot'
 import { waitFor } from '../support/waiting'
 
@@ -161,4 +162,15 @@ it('closes its answer by Escape and its window by a double click, and leaves the
   expect(await addin.state()).toMatchObject({ slide: 1, show: { stage: 'running' } })
   await screen.click(...middle)
   await addin.until(({ slide }) => slide === 2)
+
+  await client.send('open-lecture-assistant', { fold: false })
+  await hide.waitFor()
+  // The keyboard goes from the companion to the show.
+  await useRealFocus(page)
+  await screen.click(left + 200, top + 300)
+  await screen.click(200, 300)
+  await addin.until(({ step }) => step === 1)
+  await screen.press('Escape')
+  await expect.poll(() => isFolded(companion)).toBe(true)
+  expect(await addin.state()).toMatchObject({ show: { stage: 'running' } })
 })

@@ -79,7 +79,8 @@ it('closes what lies on top of a show by Escape, wherever the focus is, and then
   await danmu.waitFor({ state: 'detached' })
   expect(await isFullScreen()).toBe(true)
 
-  // Whoever is in the companion's window doesn't mean the show below it.
+  // Whoever is in the companion's window means that, and not what lies below it.
+  await showDanmu()
   await inLesson.send('open-lecture-assistant', { fold: false })
   const companion = await inLesson.window('lecture-assistant')
   await inLesson.button('隐藏', companion).waitFor()
@@ -87,10 +88,14 @@ it('closes what lies on top of a show by Escape, wherever the focus is, and then
   await screen.click(...(await companion.evaluate(() => [screenX + 200, screenY + 300] as const)))
   await companion.waitForFunction(() => document.hasFocus())
   await screen.press('Escape')
-  await sleep(500)
-  expect(await isFullScreen()).toBe(true)
+  await companion.locator('.unfolded').waitFor({ state: 'detached' })
+  expect(await danmu.count()).toBe(1)
   other.focus()
   await companion.waitForFunction(() => !document.hasFocus())
+  await expect.poll(() => other.getsKey('Escape')).toBe(false)
+  await screen.press('Escape')
+  await danmu.waitFor({ state: 'detached' })
+  expect(await isFullScreen()).toBe(true)
 
   await screen.press('Escape')
   await page.locator('.teacher-index.lesson-quit').waitFor()

@@ -69,9 +69,13 @@ export function answerLessonWindow(): void {
   store.subscribe(({ type }) => {
     if (type === 'setLaster' || type === 'reset') followEscape()
   })
-  // From one of our windows to the next, both are sent in this order.
-  app.on('browser-window-blur', () => main.send('client-focus', false))
-  app.on('browser-window-focus', () => main.send('client-focus', true))
+  // From one of our windows to the next, both come in this order.
+  const followFocus = (hasFocus: boolean) => () => {
+    main.send('client-focus', hasFocus)
+    followEscape()
+  }
+  app.on('browser-window-blur', followFocus(false))
+  app.on('browser-window-focus', followFocus(true))
   listen('teacher-main-show', () => {
     main.show()
     main.setFullScreen(true)

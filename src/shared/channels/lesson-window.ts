@@ -54,8 +54,8 @@ export interface Channels {
     'client-focus': boolean
     /** True when the main window is about to close or to look closed: ends whatever is sent, and every test of a device. */
     'in-background': boolean
-    /** Escape was pressed elsewhere: closes what lies on top of the slide show, or else ends that, if it may. */
-    endshow: { mayEndShow?: boolean } | undefined
+    /** Escape was pressed elsewhere: closes what lies on top of the slide show, or else ends that. */
+    endshow: void
     /** From another window's page. */
     'message-from-process': ProcessMessage
   }

@@ -12,7 +12,7 @@ import { isForSomethingElse } from './use-key-delivery'
  * What Escape does in a lesson: it closes what was opened last, and ends the show once nothing is open.
  *
  * While the page has the focus, its dialogs, lists and input methods get the key first. During a show the focus is often
- * elsewhere. Then the main process takes the key from whatever has it, and hands it on.
+ * elsewhere. Then the main process takes the key from whatever has it, except for another of our windows, and hands it on.
  */
 export function useEscapeKey(): void {
   const { state } = useStore()
@@ -40,9 +40,9 @@ export function useEscapeKey(): void {
   watch(isTaken, hold, { immediate: true })
   onScopeDispose(() => hold(false))
 
-  function press({ mayEndShow = true } = {}): void {
+  function press(): void {
     if (isCovered.value) closeTopmost()
-    else if (runsShow.value && mayEndShow) currentSource()?.endshow()
+    else if (runsShow.value) currentSource()?.endshow()
   }
 
   onScopeDispose(bridge.on('endshow', press))
