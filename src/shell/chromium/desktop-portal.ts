@@ -8,6 +8,9 @@ import type { Pixels } from './native-image'
 export const isWayland = (): boolean =>
   process.env['XDG_SESSION_TYPE'] === 'wayland' && Boolean(process.env['WAYLAND_DISPLAY'])
 
+/** In milliseconds. GNOME gives up after 25 s when it is busy, and never says so. */
+const maxScreenshotTime = 30_000
+
 /** All displays, without the pointer. The desktop asks the user the first time, and remembers the answer. */
 export async function takeScreenshot(): Promise<Pixels> {
   const file = fileURLToPath(await askForScreenshot())
@@ -25,7 +28,9 @@ export async function takeScreenshot(): Promise<Pixels> {
 async function askForScreenshot(): Promise<string> {
   const bus = sessionBus()
   const { connection } = bus
+  let limit: NodeJS.Timeout | undefined
   const answered = new Promise<string>((done, failed) => {
+    limit = setTimeout(() => failed(new Error('The desktop sends no screenshot')), maxScreenshotTime)
     connection.on('error', failed)
     connection.on('message', ({ member, body }: { member?: string; body?: unknown[] }) => {
       if (member !== 'Response') return
@@ -45,5 +50,8 @@ async function askForScreenshot(): Promise<string> {
       })
       .catch(failed)
   })
-  return answered.finally(() => connection.end())
+  return answered.finally(() => {
+    clearTimeout(limit)
+    connection.end()
+  })
 }
