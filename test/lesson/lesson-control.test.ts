@@ -125,13 +125,20 @@ it('says why the check-in was refused, and connects on a retry', async ({ inLess
   const { page, lessonId } = client
   await client.open('/nonsupport')
   await client.button('返回').waitFor()
-  await school.fail('/api/v3/lesson/checkin', { code: 50004 })
+  await school.fail('/api/v3/lesson/checkin', { code: 50004, times: 2 })
   await client.open(`/teacher?id=${lessonId}`)
   await page.getByRole('alertdialog').getByText('made to fail').waitFor()
-  // Nor does PowerPoint hear of it, whose show would go on in another lesson later.
-  expect((await client.state())['lesson']).toBeNull()
   await client.button('重试').click()
   await expect.poll(() => presenters(school)).toEqual([teacher])
+
+  // One that has ended meanwhile is not entered again, though its token would still read it.
+  await client.open('/nonsupport')
+  await client.button('返回').waitFor()
+  const { phone } = await school.checkIn(colleague, inviteCode)
+  await phone.post('/api/v3/lesson/end')
+  await client.open(`/teacher?id=${lessonId}`)
+  await client.button('重试').waitFor()
+  expect((await client.state())['lesson']).toBeNull()
 })
 
 it('is never shown in place of another one that the service refuses', async ({

@@ -33,6 +33,7 @@ function lessonRecord(world: World, lesson: Lesson, person: Person): LessonRecor
       avatar: teacher.avatar,
     },
     startTime: lesson.startedAt,
+    endTime: lesson.endedAt ?? 0,
     informal: lesson.informal,
     qrCodeState: lesson.dynamicCode,
     hasLiveCaster: lesson.liveCasterId !== undefined,

@@ -55,22 +55,22 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
 
   /** Returns undefined, after telling the teacher why, if the lesson can't be entered. */
   async function enter(): Promise<Lesson | undefined> {
+    let problem = ''
     try {
       // A teacher who comes from the home page has the lesson's token already, so this need not wait for the check-in.
       const early = readLesson()
-      const problem = await checkIn()
-      // The token of an earlier check-in would still read a lesson that is over.
-      if (problem) return void offerRetry(problem, init)
+      problem = await checkIn()
       const lesson = (await whileInLesson(early)) ?? (await whileInLesson(readLesson()))
       const changingCode = lesson?.qrCodeState ? await whileInLesson(getDynamicInvitation()) : {}
-      if (lesson && changingCode) {
+      // After a refusal the token of an earlier check-in still serves, but it also reads a lesson that is over.
+      if (lesson && !lesson.endTime && changingCode) {
         lessonId.value = lesson.lessonId
         return { ...lesson, ...changingCode, lessonID: lesson.lessonId }
       }
     } catch (error) {
       console.error('[checkin] exception:%s', error)
     }
-    offerRetry(t('index.networkerrtips'), init)
+    offerRetry(problem || t('index.networkerrtips'), init)
     return undefined
   }
 
