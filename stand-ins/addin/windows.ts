@@ -41,30 +41,32 @@ export async function openWindows(addin: Program, address: string, onClosed: () 
       void addin.press('end-show', { presentation })
     })
 
-    let isShown = false
+    let running: OpenPresentation['show']
     /** It stays there when another display is plugged in, also one that the next show will take. */
     let displayId: number
     function follow(): void {
-      if (isShown === Boolean(shown().show) || show.isDestroyed()) return
-      isShown = !isShown
-      if (isShown) {
-        const { id, bounds } = displayOf(shown())
-        displayId = id
-        show.setBounds(bounds)
-        show.show()
-        // The simple kind has no animation on macOS, which would bring a hidden window back.
-        show.setSimpleFullScreen(true)
-      } else {
+      const before = running
+      running = shown().show
+      if (running === before || show.isDestroyed()) return
+      if (!running) {
         show.setSimpleFullScreen(false)
-        show.hide()
+        return show.hide()
       }
+      const { id, bounds } = displayOf(shown())
+      displayId = id
+      show.setBounds(bounds)
+      // "Continue lesson" begins a running show anew.
+      if (before) return
+      show.show()
+      // The simple kind has no animation on macOS, which would bring a hidden window back.
+      show.setSimpleFullScreen(true)
     }
     addin.on('change', follow)
     screen.on(
       'display-metrics-changed',
-      (_event, { id, bounds }) => isShown && id === displayId && show.setBounds(bounds),
+      (_event, { id, bounds }) => running && id === displayId && show.setBounds(bounds),
     )
-    addin.on('activate', () => isShown && shown().title === state.title && show.focus())
+    addin.on('activate', () => running && shown().title === state.title && show.focus())
     follow()
   }
   let shows = 1
