@@ -1,6 +1,7 @@
 import type { AddinUnderTest } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
+import { seededLesson } from '../support/lesson'
 import { isRequest } from '../support/school'
 import { confirmServer, openHome } from '../support/sign-in'
 
@@ -84,6 +85,15 @@ it('ends the lesson and signs out on the old server before it changes to another
   expect((await school.lesson(lessonId)).endedAt).not.toBeNull()
   const logouts = (await school.log()).filter(isRequest).filter(({ path }) => path.includes('logout'))
   expect(logouts).toMatchObject([{ host: 'www.lumora.example' }])
+})
+
+it('resumes the running lesson also while another one is being opened', async ({ rig }) => {
+  const client = await rig.signedIn({ as: seededLesson.teacher })
+  const addin = await rig.addin(client)
+  await addin.press('start-lesson')
+  await client.page.getByRole('combobox', { name: '课程' }).waitFor()
+  await addin.press('resume-lesson')
+  await addin.until(({ lessonId, show }) => lessonId && show?.stage === 'ready')
 })
 
 it('asks on a shared computer whose lesson the show is for', async ({ inLesson: client, rig, school }) => {
