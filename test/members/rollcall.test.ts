@@ -21,6 +21,20 @@ async function choose(page: Page, name: string): Promise<void> {
   await option.click()
 }
 
+/** The same with a finger. The mouse lies elsewhere. */
+async function tapChoice(page: Page, name: string): Promise<void> {
+  const touch = await page.context().newCDPSession(page)
+  const option = page.getByRole('menuitemradio', { name, includeHidden: true })
+  const picker = page.locator('.picker', { has: option })
+  for (const target of [picker.locator('.current'), option]) {
+    await target.waitFor()
+    const { x, y, width, height } = (await target.boundingBox())!
+    const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
+    await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints })
+    await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  }
+}
+
 it('shows the pick of the service in every form', async ({
   inLesson: { page, button, lessonId },
   school,
@@ -50,7 +64,7 @@ it('shows the pick of the service in every form', async ({
   await expectPick()
 
   await school.control('class', { students: 140, lessonId, behaviours: [] })
-  await choose(page, '全班学生')
+  await tapChoice(page, '全班学生')
   await expect.poll(() => cards.count()).toBe(130)
   await choose(page, '翻转卡牌')
   await expect.poll(() => page.locator('.flip-card').count()).toBe(30)

@@ -4,18 +4,28 @@ import { closeByEscape } from './use-escape'
 
 /**
  * Whether a list of buttons is open that drops down from another button; `root` holds both. The arrows move through it,
- * Enter and Space choose, and it closes by Escape or when it loses the focus.
+ * Enter and Space choose, and it closes by Escape or when it loses the focus. With `byPointing` it is also open while
+ * the mouse is over it.
  */
-export function useDropList(root: Readonly<Ref<HTMLElement | null>>): Ref<boolean> {
+export function useDropList(
+  root: Readonly<Ref<HTMLElement | null>>,
+  { byPointing = false } = {},
+): Ref<boolean> {
   const isOpen = ref(false)
-  closeByEscape(isOpen)
+  const isOnTop = closeByEscape(isOpen)
+
+  // Not the mouse events: after a finger's tap they tell that the mouse, which lies elsewhere, has left.
+  if (byPointing)
+    useEventListener(root, ['pointerenter', 'pointerleave'], ({ type, pointerType }: PointerEvent) => {
+      if (pointerType === 'mouse') isOpen.value = type === 'pointerenter'
+    })
 
   useEventListener(root, 'focusout', ({ relatedTarget }) => {
     if (!root.value?.contains(relatedTarget as Node | null)) isOpen.value = false
   })
 
   function onKey(event: KeyboardEvent): void {
-    if (!isOpen.value) return
+    if (!isOpen.value || !isOnTop()) return
     const entries = [...root.value!.querySelectorAll<HTMLElement>('[role=option], [role^=menuitem]')]
     const focused = entries.indexOf(event.target as HTMLElement)
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]

@@ -6,8 +6,11 @@ const layers = shallowReactive<{ close: () => void }[]>([])
 
 export const hasOpenLayer = computed(() => layers.length > 0)
 
-/** Lets Escape close the calling component, as long as it is mounted and `isOpen`, before anything below it. */
-export function useEscape(close: () => void, isOpen: () => boolean = () => true): void {
+/**
+ * Lets Escape close the calling component, as long as it is mounted and `isOpen`, before anything below it. Returns
+ * whether it is on top.
+ */
+export function useEscape(close: () => void, isOpen: () => boolean = () => true): () => boolean {
   watch(
     isOpen,
     (open, _before, onCleanup) => {
@@ -18,6 +21,7 @@ export function useEscape(close: () => void, isOpen: () => boolean = () => true)
     },
     { immediate: true },
   )
+  return () => layers.at(-1)?.close === close
 }
 
 /** The same for a list or menu that the flag opens. */
