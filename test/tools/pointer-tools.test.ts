@@ -107,6 +107,13 @@ it('masks the show but leaves it the keys while a tool is on, closes the magnifi
   expect(await inShow.addin.received('endshow')).toEqual([])
   await overlay.keyboard.press('Escape')
   await expect.poll(() => inShow.addin.received('endshow')).toHaveLength(1)
+
+  // The phone ends the show.
+  await inShow.addin.startShow()
+  await screen.press('Ctrl+E')
+  await expect.poll(boundsOf(overlay)).not.toEqual(button)
+  await inShow.addin.press('end-show')
+  await expect.poll(boundsOf(overlay)).toEqual(button)
 })
 
 it('leaves the show to the teacher when a window over it is closed or its page crashes', async ({
