@@ -155,7 +155,9 @@ it('starts a test lesson in a chapter, with check-in by code', async ({ opening 
   expect(await chapter.inputValue()).toBe('')
   await page.keyboard.press('Enter')
   expect(await chapter.inputValue()).toBe('导数与微分')
-  await page.getByRole('menuitem', { name: '不定积分' }).click()
+  // The row counts, not only its text.
+  await page.getByRole('menuitem', { name: '不定积分' }).click({ position: { x: 5, y: 5 } })
+  expect(await chapter.inputValue()).toBe('不定积分')
   await page.getByRole('menuitem', { name: '换元积分法' }).click()
   await page.getByText('开启动态二维码签到').click()
   await button('开启测试课').click()
