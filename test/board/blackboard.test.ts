@@ -40,11 +40,19 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
   await useTile(client, '课堂互动', '板书')
   await press('关闭')
   await root.waitFor({ state: 'detached' })
-  // Once refused, it is asked for again by the next stroke.
-  await page.route('**/create_board_cover', route => route.fulfill({ status: 500 }), { times: 1 })
+  // Once refused, it is asked for again, also if nothing more is written.
+  let refuse = () => {}
+  const isRefused = new Promise<void>(done => (refuse = done))
+  const refusal = { status: 500 }
+  await page.route('**/create_board_cover', route => isRefused.then(() => route.fulfill(refusal)), {
+    times: 1,
+  })
   await useTile(client, '课堂互动', '板书')
-  await page.getByText('网络链接不畅').waitFor()
+  await root.waitFor()
   await drawLine(page, [100, 200], [500, 200])
+  refuse()
+  await page.getByText('网络链接不畅').waitFor()
+  await page.waitForRequest('**/create_board_cover')
   await press('关闭')
   await page.getByText('发送中').waitFor()
   createBoard()

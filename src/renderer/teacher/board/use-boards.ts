@@ -15,6 +15,7 @@ import type { OutgoingMessage } from '@/shared/lesson-messages'
 import type { BoardRecord } from '@/shared/records/board'
 import { sameId, type Id } from '@/shared/records/id'
 import { useStore } from '@/store'
+import { useIntervalFn } from '@vueuse/core'
 import { computed, onBeforeUnmount, ref, watch } from 'vue'
 import type { SizedStroke, WrittenStroke } from './board-input'
 import { addBoard, addStroke, clearBoard, findBoard, isOwn, updateCover } from './board-records'
@@ -29,7 +30,7 @@ type Phase = 'opening' | 'ready' | 'creating' | 'sending' | 'closed'
 /** The lesson's boards: which one is shown, and what the class is told about them. */
 export function useBoards(surface: BoardSurface) {
   const { state, dispatch } = useStore()
-  const { checkin, lessonId, onLeave, onMessages, send, untilAnswered, whileInLesson } = useLessonSession()
+  const { checkin, lessonId, onLeave, send, untilAnswered, whileInLesson } = useLessonSession()
   const { t } = useI18n()
   const toast = useToast()
   const showFailure = useFailureToast()
@@ -143,14 +144,14 @@ export function useBoards(surface: BoardSurface) {
     if (is('closed') && !reply.ok) reply = await untilAnswered(create)
     const closes = is('sending')
     if (!is('closed')) phase = 'ready'
-    if (!reply.ok) return showFailure(reply)
-    newBoard(reply.data.boardId)
+    if (reply.ok) newBoard(reply.data.boardId)
+    else showFailure(reply)
     if (closes) handleClosed()
   }
 
   /** Asks again for a first board that was refused: nothing that is written reaches the class without one. */
   const createMissing = () => void (is('ready') && !boardId.value && createBoard())
-  onMessages({ hello: createMissing })
+  useIntervalFn(createMissing, 10_000)
 
   function newBoard(id: Id): void {
     // Now that the shown board is left: the teacher may have gone on writing on it.
