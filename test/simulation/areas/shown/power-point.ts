@@ -34,8 +34,8 @@ const topShow = (teacher: Person) => {
 /** PowerPoint with a running show, unless it doesn't start. */
 export async function openShow(lesson: Lesson) {
   const { teacher, world } = lesson
-  // One that runs already calls off no file that still opens.
-  if (runningShows(teacher).length === 0) wishes(lesson).wanted = undefined
+  // One that already runs in front calls off no file that still opens. Otherwise the presentation in front gets a show.
+  if (program(teacher)?.state.show?.stage !== 'running') wishes(lesson).wanted = undefined
   const { addin } = await teacher.computer.openPowerPoint()
   if (!addin.state.show) {
     void addin.press('start-lesson', {})
