@@ -3,7 +3,7 @@ import { broadcasts } from './on-air/broadcasts'
 import { devices } from './on-air/devices'
 import { recording } from './on-air/recording'
 import { unseen } from './on-air/unseen'
-import { memories, runningIn, seenBy, shownTo } from './on-air/seen'
+import { isStartCutOff, memories, runningIn, seenBy, shownTo } from './on-air/seen'
 
 /** Lives, meetings and recordings, with what is captured for them. */
 export const onAir: Area = {
@@ -17,12 +17,13 @@ export const onAir: Area = {
       says: 'Teacher, service and class agree on what is on air',
       broken(lesson) {
         const { teacher, students, world, record } = lesson
+        const { startedBy } = memories(lesson)
         const running = runningIn(lesson)
         const shown = teacher.isShutOut ? undefined : shownTo(teacher)
         if (shown && shown !== running) return `the teacher sees ${shown}, the service has ${running}`
         // Without her page a live has ended, and nobody could tell the service. A colleague who takes over can.
         const live = world.school.code.lives.runningLive(record)
-        if (shown && live && !live.stream.push && memories(lesson).startedBy === teacher)
+        if (shown && live && !live.stream.push && startedBy === teacher && !isStartCutOff(lesson))
           return 'nothing reaches the service'
         const wrong = students.find(student => (seenBy(student) ?? running) !== running)
         return wrong && `${running} is on air, ${wrong.name} sees: ${wrong.sees}`
@@ -33,7 +34,8 @@ export const onAir: Area = {
       broken(lesson) {
         const { wanted = 'nothing' } = memories(lesson)
         const shown = shownTo(lesson.teacher) ?? 'nothing'
-        return shown !== 'nothing' && shown !== wanted && `${shown} is on air, she wants ${wanted}`
+        const isWrong = shown !== 'nothing' && shown !== wanted && !isStartCutOff(lesson)
+        return isWrong && `${shown} is on air, she wants ${wanted}`
       },
     },
     ...devices.rules,

@@ -35,12 +35,13 @@ export const broadcasts: Action[] = [
         world.clock.after(20_000, () => line.become('good'))
       }
       const wanted = isMeeting ? 'meeting' : 'live'
-      Object.assign(memory, { wanted, startedBy: teacher, switched: new Map() })
+      const startingOn = teacher.computer.page
+      Object.assign(memory, { wanted, startedBy: teacher, startingOn, switched: new Map() })
       if (patience !== undefined) {
         await world.pass(patience)
         if (teacher.modal && (await press(lesson, '关闭'))) return void (memory.wanted = undefined)
       }
-      await waitFor(lesson, `start “${kind}”`, wanted)
+      if (await waitFor(lesson, `start “${kind}”`, wanted)) memory.startingOn = undefined
     },
   }),
   action({
@@ -58,7 +59,8 @@ export const broadcasts: Action[] = [
       teacher.type(String(pushUrl), field)
       await world.pass(300)
       if (!(await press(lesson, '传输直播画面', 0))) return
-      Object.assign(memories(lesson), { wanted: 'live', startedBy: teacher, switched: new Map() })
+      const started = { wanted: 'live', startedBy: teacher, startingOn: undefined, switched: new Map() }
+      Object.assign(memories(lesson), started)
       await waitFor(lesson, 'broadcast what another program sends', 'live')
     },
   }),

@@ -8,6 +8,8 @@ export type Source = 'microphone' | 'camera' | 'screen'
 export const memories = memory(() => ({
   wanted: undefined as 'live' | 'meeting' | undefined,
   startedBy: undefined as Person | undefined,
+  /** The page on which a live or meeting was started, until it shows there. */
+  startingOn: undefined as Person['computer']['page'],
   /** What the teacher has switched since it began, when, and on which page. */
   switched: new Map<Source, { isOn: boolean; at: number; page?: Element }>(),
   /** When somebody has last switched on a device, or started something that does. */
@@ -26,6 +28,15 @@ export function shownTo(teacher: Person) {
     : /互动直播中|正在共享屏幕/.test(text)
       ? 'meeting'
       : 'nothing'
+}
+
+/**
+ * The page has gone while it told the service of a start. If the service has heard that, the teacher finds a live that looks
+ * like an outside tool's, with the button that ends it.
+ */
+export function isStartCutOff(lesson: Lesson): boolean {
+  const { startedBy, startingOn } = memories(lesson)
+  return startingOn !== undefined && startedBy?.computer.page !== startingOn
 }
 
 /** A lesson has one kind of broadcast at a time. */
