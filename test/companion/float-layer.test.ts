@@ -68,6 +68,12 @@ it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
   await menu.waitFor({ state: 'detached' })
 
   await logo.hover()
+  await menu.waitFor()
+  await page.keyboard.press('Escape')
+  await menu.waitFor({ state: 'detached' })
+  await page.mouse.move(0.5 * width, 0.5 * height)
+
+  await logo.hover()
   await button('隐藏', menu).click()
   await logo.waitFor({ state: 'hidden' })
   await useTile(client, '课堂互动', 'AIVesko')

@@ -1,4 +1,5 @@
 import { useTimers } from '@/renderer/common/use-timers'
+import { useEscape } from '@/renderer/ui/use-escape'
 import { onClickOutside, useEventListener } from '@vueuse/core'
 import { computed, ref, type Ref } from 'vue'
 
@@ -34,10 +35,14 @@ export function useMenus(options: {
     after(1000, () => (hiddenMenus.value = false))
   }
 
-  return {
-    visibleMenus: computed(
-      () => (isUnderMouse.value || isTapped.value) && !hiddenMenus.value && !isCovered(),
-    ),
-    handleHideMenus,
-  }
+  const visibleMenus = computed(
+    () => (isUnderMouse.value || isTapped.value) && !hiddenMenus.value && !isCovered(),
+  )
+  // Until the mouse comes again.
+  useEscape(
+    () => (isUnderMouse.value = isTapped.value = false),
+    () => visibleMenus.value,
+  )
+
+  return { visibleMenus, handleHideMenus }
 }
