@@ -6,6 +6,7 @@ const root = resolve(dirname(fileURLToPath(import.meta.url)), '../..')
 
 /** The other features that a feature may import. Keep it free of cycles. */
 const featureImports = {
+  'actions-bar': ['lesson'],
   chat: ['lesson', 'markdown'],
   companion: ['chat', 'lesson', 'markdown'],
   danmu: ['lesson', 'presenter'],

@@ -98,13 +98,23 @@ it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
   expect(permissions).toEqual([1, 0, 1, 0].map(lessonCompanionPermission => ({ lessonCompanionPermission })))
 })
 
-it('leaves the start button of the waiting room free, also over a question', async ({ rig, school }) => {
+it('makes room for a question’s button, but not once a page or the waiting room hides it', async ({
+  rig,
+  school,
+}) => {
   const client = await rig.inLesson({ args: await cameraArgs('red') })
   await openLibrary(client)
   await showDeck(client, '机械振动与简谐运动')
   await school.push(client.lessonId, { op: 'navtoslide', to: 7 })
   await client.button('发送题目').waitFor()
   await openCompanion(client, school)
+  const top = async () => (await client.page.locator('.guidance-bubble').boundingBox())!.y
+  const aboveButton = await top()
+  await client.open('/danmus')
+  await expect.poll(top).toBeGreaterThan(aboveButton)
+  await client.button('关闭', client.page.locator('.screen-page')).click()
+  await expect.poll(top).toBe(aboveButton)
+
   await dispatchInPage(client, 'setQRFullScreen', true)
   const space = () =>
     client.page.evaluate(() => {

@@ -1,5 +1,4 @@
-import { atLowerEdge } from '@/renderer/common/lower-edge'
-import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
+import { atLowerEdge } from '@/renderer/features/lesson/lower-edge'
 import { PopupDirection } from '@/shared/ai-constants'
 import { useStore } from '@/store'
 import { useElementBounding, useWindowSize } from '@vueuse/core'
@@ -24,7 +23,6 @@ export function useBubblePlace(options: {
 }) {
   const { direction, offsetY } = options
   const { state } = useStore()
-  const { visibleActionBar } = useLessonView()
   const figure = useElementBounding(options.layer)
   const menu = useElementBounding(options.menu)
   const { width, height } = useWindowSize()
@@ -35,8 +33,7 @@ export function useBubblePlace(options: {
     const distance = isLeft ? 10 : 18
     const room = isLeft ? width.value - figure.right.value : figure.left.value
     const menuEnd = isLeft ? menu.right.value - figure.right.value : figure.left.value - menu.left.value
-    // The waiting room covers all that.
-    const below = visibleActionBar.value ? atLowerEdge() : []
+    const below = atLowerEdge()
     const untilBar = below.map(({ left, right }) =>
       isLeft ? left - figure.right.value : figure.left.value - right,
     )
