@@ -151,7 +151,10 @@ it('pages the panel back without repeats, sends, and shows a danmu on screen', a
   const clouds = () => inLesson.requests('/api/v3/lesson/danmu/wordcloud/list')
   await button('生成词云').click()
   await expect.poll(clouds).toHaveLength(2)
-  await page.locator('.cloud canvas').waitFor()
+  const cloud = (await page.locator('.cloud canvas').boundingBox())!
+  const panel = (await page.locator('.lesson-danmus').boundingBox())!
+  expect(cloud.x).toBeGreaterThanOrEqual(panel.x + panel.width)
+  expect(cloud.x + cloud.width).toBeLessThanOrEqual(await page.evaluate(() => innerWidth))
   await school.push(lessonId, { op: 'showwordcloud', cat: 'post' })
   await page.getByText('列表空空，无法生成词云').waitFor()
   await page.keyboard.press('Enter')
