@@ -1,7 +1,9 @@
 import type { AddinUnderTest } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
+import { clickThere } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { seededLesson } from '../support/lesson'
+import { untilFocused } from '../support/real-focus'
 import { isRequest } from '../support/school'
 import { confirmServer, openHome } from '../support/sign-in'
 
@@ -37,6 +39,26 @@ it('starts a closed client, opens a class and shows the slides', async ({
   await addin.press('end-lesson')
   await addin.until(state => !state.lessonId && !state.show)
   await expect.poll(client.route).toBe('#/index')
+})
+
+it('gives the keys to the waiting room, and to the show once the lesson has begun', async ({
+  rig,
+  screen,
+}) => {
+  const client = await rig.signedIn()
+  const { page, button } = client
+  const addin = await rig.addin(client)
+  await addin.press('start-lesson')
+  await page.getByRole('combobox', { name: '课程' }).click()
+  await page.getByRole('option', { name: '离散数学' }).click()
+  await clickThere(button('开启授课'), screen)
+  await addin.until(state => state.show?.stage === 'ready')
+  await untilFocused(page)
+  await screen.press('Enter')
+  await addin.until(state => state.show?.stage === 'running' && state.slide === 1)
+  await page.waitForFunction(() => !document.hasFocus())
+  await screen.press('Right')
+  await addin.until(state => state.slide === 2)
 })
 
 it('"end lesson" on the home page ends the lesson that was taught last, not another one of the same teacher', async ({

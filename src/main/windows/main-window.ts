@@ -261,9 +261,10 @@ class MainWindow {
     // On Windows that also shows a hidden window, but without the event for which others wait.
     if (this.isIntray || !win.isVisible()) win.show()
     this.leaveBackground()
-    if (!win.isFocused()) win.focus()
-    // It has the focus after another window has closed, and can still be behind another program's.
-    else win.moveTop()
+    // Also if it has the focus by what we know: PowerPoint's show may just have taken it.
+    win.focus()
+    // After another window has closed it can have the focus, and still be behind another program's.
+    win.moveTop()
     if (refresh) this.send('refresh-index')
   }
 
