@@ -32,7 +32,13 @@ export async function startGnome(): Promise<Screen & { stop(): Promise<void> }> 
   const session = { ...desktop, DBUS_SESSION_BUS_ADDRESS: busAddress, DBUS_SYSTEM_BUS_ADDRESS: systemBus }
   for (const program of ['pipewire', 'wireplumber']) void group.start(session, program)
   void group.start(
-    { ...session, WAYLAND_DISPLAY: undefined, DISPLAY: undefined, LIBGL_ALWAYS_SOFTWARE: '1' },
+    {
+      ...session,
+      WAYLAND_DISPLAY: undefined,
+      DISPLAY: undefined,
+      LIBGL_ALWAYS_SOFTWARE: '1',
+      GSETTINGS_BACKEND: 'memory', // leaves the user's own settings alone
+    },
     ...['gnome-shell', '--wayland', '--headless', '--unsafe-mode'],
     ...['--virtual-monitor', '1920x1080', '--wayland-display', session.WAYLAND_DISPLAY],
   )
@@ -53,8 +59,10 @@ export async function startGnome(): Promise<Screen & { stop(): Promise<void> }> 
     const name = await evaluate(`imports.gi.GLib.getenv('DISPLAY')`)
     return /:\d+/.exec(name)?.[0]
   }, 'GNOME')
+  // On a busy machine a key is held for so long that it would repeat, and Alt+Tab go on to the next program.
   await evaluate(`
-    const { Clutter } = imports.gi
+    const { Clutter, Gio } = imports.gi
+    new Gio.Settings({ schema_id: 'org.gnome.desktop.peripherals.keyboard' }).set_boolean('repeat', false)
     const seat = Clutter.get_default_backend().get_default_seat()
     global.mouse = seat.create_virtual_device(Clutter.InputDeviceType.POINTER_DEVICE)
     global.keyboard = seat.create_virtual_device(Clutter.InputDeviceType.KEYBOARD_DEVICE)`)
