@@ -61,6 +61,7 @@ it('leads from the agreement to a reply on the slide, and finds the conversation
   await school.control('ai/phone', { person: teacher, phone: '13800000000' })
   await client.button('设计导入', page).waitFor()
   await page.getByAltText('微信扫码绑定手机号').waitFor({ state: 'detached' })
+  await page.locator('textarea:focus').waitFor()
 
   await school.control('ai/reply', { text: reply, length: 5, delay: 5, cut: 'character' })
   await ask(page, '举个例子')
