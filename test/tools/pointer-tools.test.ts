@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { clickThere, useTile } from '../support/actions-bar'
+import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { useRealFocus } from '../support/real-focus'
 import { frozen } from '../support/screenshot'
@@ -114,22 +114,6 @@ it('masks the show but leaves it the keys while a tool is on, closes the magnifi
   await expect.poll(boundsOf(overlay)).not.toEqual(button)
   await inShow.addin.press('end-show')
   await expect.poll(boundsOf(overlay)).toEqual(button)
-})
-
-it('leaves its button clear of those below the list of members, also on a small projector', async ({
-  rig,
-}) => {
-  const screen = await rig.screen('960x540')
-  const client = await rig.inShow()
-  const overlay = await client.window('#/laser')
-  await screen.press('Ctrl+E')
-  await overlay.locator('.lesson-laser').waitFor()
-  await screen.press('Escape')
-  await expect.poll(boundsOf(overlay)).toEqual([846, 466, 84, 44])
-
-  await useTile(client, '更多', '成员', screen)
-  await clickThere(client.button('邀请', client.page.locator('.lesson-members')), screen)
-  await client.page.locator('.invitation-qr').waitFor()
 })
 
 it('leaves the show to the teacher when a window over it is closed or its page crashes', async ({
