@@ -75,8 +75,6 @@ interface ToLectureAssistant {
   /** A picture to explain at once, or to attach to the teacher's question. Its size is in pixels. */
   ASK_AI: { from: 'screenshot'; command: AskAICommand; url: string; size: { width: number; height: number } }
   UseCommand: { command: InstructionPrompt }
-  /** The teacher has chosen the chat from the menu. Without a microphone, its field opens. */
-  OpenChat: undefined
   /** The companion answers "currentAgent". */
   GetCurrentAgent: undefined
 }

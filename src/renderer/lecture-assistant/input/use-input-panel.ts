@@ -5,15 +5,12 @@ import { ref, shallowRef } from 'vue'
 import type { AttachedPicture } from './attached-picture'
 import type { useSpeechRecognition } from '../speech/use-speech-recognition'
 
-type Recognition = Pick<
-  ReturnType<typeof useSpeechRecognition>,
-  'cannotHear' | 'startSpeechInput' | 'endSpeechInput'
->
+type Recognition = Pick<ReturnType<typeof useSpeechRecognition>, 'startSpeechInput' | 'endSpeechInput'>
 type Report = ReturnType<typeof useLectureAssistantReport>
 
 /** The input panel: whether it is open, how, and with what. */
 export function useInputPanel(
-  { cannotHear, startSpeechInput, endSpeechInput }: Recognition,
+  { startSpeechInput, endSpeechInput }: Recognition,
   {
     reportSpeechEntrance,
     setReportSpeechStartTime,
@@ -36,9 +33,7 @@ export function useInputPanel(
     setReportSpeechEndTime()
   }
 
-  /** Whoever can't be heard writes. */
   function handleStartSpeech(): void {
-    if (cannotHear.value) return handleSwitchToText()
     showMultiInput.value = true
     chatInputType.value = MultiModalInputType.SPEECH
     handleStartSpeechRecognition()
