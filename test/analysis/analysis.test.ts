@@ -1,3 +1,4 @@
+import { danmuwndStates } from '@/shared/constants'
 import { slideNumbers } from '../support/addin'
 import { expect, it } from '../support/fixtures'
 import { dispatchInPage } from '../support/page-store'
@@ -34,9 +35,18 @@ it("opens from the teacher's phone, goes to the class once, and closes with the 
   await expect.poll(route).toContain('#/teacher?')
 })
 
-it("does not let a remark's markup make the page a drag region", async ({ inLesson, school }) => {
+it("enlarges a remark's picture, and lets no markup make the page a drag region", async ({
+  inLesson,
+  school,
+}) => {
   const html = '<b style="-webkit-app-region: drag">a</b><b class="draggable">b</b>'
-  const problem = { problemId: '1', remarkRich: { shapes: [{ paragraphs: [{ lines: [{ html }] }] }] } }
+  const picture = {
+    url: 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>',
+    width: 90,
+    height: 90,
+  }
+  const shapes = [{ paragraphs: [{ lines: [{ html }] }] }, picture]
+  const problem = { problemId: '1', remarkRich: { shapes } }
   await dispatchInPage(inLesson, 'setPresentation', { slides: [{ id: '1', problem }] })
   await school.push(inLesson.lessonId, { op: 'showproblemremark', prob: '1' })
 
@@ -46,4 +56,11 @@ it("does not let a remark's markup make the page a drag region", async ({ inLess
     all.map(box => getComputedStyle(box).getPropertyValue('app-region')),
   )
   expect(await regions).not.toContain('drag')
+  // Beside the danmu panel its close button must be in reach, too.
+  await dispatchInPage(inLesson, 'setDanmuWindowStatus', danmuwndStates.OPENED)
+  await inLesson.page.locator('.lesson-danmus').waitFor()
+  await inLesson.button('放大', inLesson.page.locator('.rich-remark')).click()
+  const preview = inLesson.page.locator('.preview')
+  await inLesson.button('关闭', preview).click()
+  await preview.waitFor({ state: 'detached' })
 })

@@ -1,3 +1,4 @@
+import { danmuwndStates } from '@/shared/constants'
 import { slideNumbers } from '../support/addin'
 import type { ClientUnderTest } from '../support/client'
 import { expect, it } from '../support/fixtures'
@@ -35,6 +36,11 @@ it('pages through 100 answers, and enlarges one and sends it to the class', asyn
     await page.locator('.wall').evaluate(wall => wall.scrollTo(0, wall.scrollHeight))
     await expect.poll(() => cards.count()).toBe(count)
   }
+  // Nor is any cut off beside the danmu panel.
+  await dispatchInPage(client, 'setDanmuWindowStatus', danmuwndStates.OPENED)
+  await page.locator('.lesson-danmus').waitFor()
+  await expect.poll(() => page.locator('.wall').evaluate(wall => wall.scrollWidth - wall.clientWidth)).toBe(0)
+  await dispatchInPage(client, 'setDanmuWindowStatus', danmuwndStates.CLOSED)
 
   const card = cards.filter({ has: page.locator('.has-picture p') }).first()
   const name = await card.locator('.name').innerText()
