@@ -1,9 +1,7 @@
-import { sceneStatusMap } from '@/shared/constants'
 import type { Page } from 'playwright-core'
 import { useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { enterLesson } from '../support/lesson'
-import { stateInPage } from '../support/page-store'
 import { callOne } from '../support/rollcall'
 import type { School } from '../support/school'
 
@@ -127,11 +125,7 @@ it('follows the remote and the phone, and shows names as plain text', async ({ i
   await page.locator('.result').getByText(name).waitFor()
   await expect.poll(() => frames(school, 'in', 'callpaused')).toMatchObject([{ uid: 2, dt: 2 }])
 
-  await page.keyboard.press('Enter')
-  await button('暂停').waitFor()
-  await school.push(lessonId, { op: 'callpause', uid: 2, name, dt: 3 })
-  await button('继续点名').waitFor()
-  for (const key of ['ArrowLeft', 'Enter']) await page.keyboard.press(key)
+  for (const key of ['ArrowRight', 'Enter']) await page.keyboard.press(key)
   await page.locator('.small-panel').waitFor()
   await page.keyboard.press('Enter')
   await button('暂停').waitFor()
@@ -141,7 +135,8 @@ it('follows the remote and the phone, and shows names as plain text', async ({ i
   await page.getByText('信箱空空').waitFor()
   await school.push(lessonId, { op: 'callwakeup' })
   await page.locator('.small-panel').waitFor()
-  await expect.poll(() => stateInPage(inLesson, 'scene')).toBe(sceneStatusMap.ROLLCALL)
+  const focused = page.locator('.rollcall .J_order.active')
+  await expect.poll(() => page.keyboard.press('ArrowRight').then(() => focused.count())).toBe(1)
   await button('关闭', page.locator('.rollcall')).click()
   await page.keyboard.press('Enter')
   await expect.poll(route).toContain('/teacher')

@@ -10,8 +10,8 @@ export interface ViewProps {
   allStudents: RollcallStudent[]
 }
 
-/** The control that Enter and the presenter remote would press. */
-export const Focus = { shrink: 1, main: 2 } as const
+/** The control that the presenter remote would press. */
+export const Focus = { none: 0, shrink: 1, main: 2 } as const
 
 export const nameOf = (student: RollcallStudent) => student.name || student.username || ''
 export const numberOf = (student: RollcallStudent) => student.sid || student.schoolNumber || ''
