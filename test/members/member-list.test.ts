@@ -62,7 +62,7 @@ it('mutes a member of the meeting, and invites them to speak again', async ({ in
 })
 
 it('counts the absent beside a student who joins the class by the code', async ({ inLesson, school }) => {
-  const { page, inviteCode } = inLesson
+  const { page, button, inviteCode } = inLesson
   const badge = page.locator('.checkin output')
   await expect.poll(() => badge.innerText()).toMatch(/^[1-9]\d*\/\d+$/)
   const [present, size] = (await badge.innerText()).split('/').map(Number) as [number, number]
@@ -71,4 +71,8 @@ it('counts the absent beside a student who joins the class by the code', async (
   await page.locator('.checkin .all').click()
   await page.getByRole('tab', { name: `已签到(${present + 1})` }).waitFor()
   await page.getByRole('tab', { name: `未签到(${size - present})` }).waitFor()
+
+  // The code must not open behind the list.
+  await button('邀请', page.locator('.lesson-members')).click()
+  await button('关闭', page.getByRole('region', { name: '邀请' })).click()
 })
