@@ -43,6 +43,15 @@ export function useActiveTool() {
   return computed(() => pointerTools[state.laster.activeTool] ?? pointerTools.spotlight)
 }
 
+/** Turns the tool off and leaves the overlay's button. */
+export function useToolFolding() {
+  const { dispatch } = useStore()
+  return () => {
+    dispatch('setLaster', { enable: false })
+    bridge.send('toggle-laser', { isSmall: true })
+  }
+}
+
 export function useLaserOpener() {
   const { state, dispatch } = useStore()
 
