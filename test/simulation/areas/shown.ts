@@ -35,8 +35,8 @@ function wish(lesson: Lesson) {
     line.since < wanted.since &&
     // A show from before a crash is joined to the lesson as soon as PowerPoint answers.
     (powerPoint?.busyUntil ?? 0) < wanted.since &&
-    // PowerPoint tells why there is no show, for instance if its slides can't be stored.
-    !powerPoint?.addin.state.error
+    // PowerPoint has told why there is no show.
+    (powerPoint?.failedAt ?? 0) < wanted.since
   return isUndisturbed ? wanted : undefined
 }
 

@@ -15,7 +15,9 @@ export class PowerPoint {
     readonly addin: Addin,
     readonly end: () => void,
     private readonly clock: Clock,
-  ) {}
+  ) {
+    addin.on('change', () => addin.state.error && (this.failedAt = clock.now()))
+  }
 
   static async open(computer: Computer): Promise<PowerPoint> {
     const { clock, folder, system } = computer.options
@@ -45,6 +47,8 @@ export class PowerPoint {
 
   private readonly openFiles = new Set<string>()
   busyUntil = 0
+  /** When it last told why something failed, for instance because its slides can't be stored. */
+  failedAt = 0
 
   /** With a dialog, so that it takes no commands, and the user presses nothing else. */
   get isBusy(): boolean {
