@@ -3,6 +3,7 @@ import { Phone, type PhoneButton } from '../../people/phone'
 import type { Person } from '../../people/person'
 import { action, memory, type Area } from '../../story/area'
 import { seeded } from '../../story/lesson'
+import { asker } from '../colleague'
 
 export const phones = memory(() => ({
   /** The teacher's own, once it is in the lesson. */
@@ -93,7 +94,8 @@ export const rollCall: Area = {
       broken(lesson) {
         const { teacher } = lesson
         const { phone, isUnheard } = phones(lesson)
-        if (!phone || !teacher.isTeaching) return undefined
+        // Until a colleague's request for the lesson is answered, either may have the roll call.
+        if (!phone || !teacher.isTeaching || asker(teacher)) return undefined
         // In an empty class the phone still has its buttons, and nobody is there to be called.
         if (frame(teacher)?.textContent!.includes('没有学生')) return undefined
         const seen = rollCallOf(teacher, phone.rollCall)
