@@ -50,10 +50,11 @@ function expectVersion(lesson: Lesson, person: Person): void {
   if (publishedAt > computer.startedAt) return
   const feed = offerOf(lesson)
   const { offer, version } = feed
-  if (!wanted || wanted.until < Infinity || offer.fault || computer.disk.isFull) return
+  if (!wanted || wanted.until < Infinity || offer.fault) return
   const isOutdated = () =>
     accepted.get(computer) !== wanted || wanted.until < Infinity || feed.offer !== offer
-  const isThere = () => computer.version === version || isOutdated() || !isFree(person)
+  const isThere = () =>
+    computer.version === version || isOutdated() || !isFree(person) || computer.disk.isFull
   wish(lesson, person, `the version ${version}`, isThere, offer.takes / 1000 + 20)
 }
 
