@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core'
-import { useTile, pressBar } from '../support/actions-bar'
+import { centreOf, clickThere, pressBar, useTile } from '../support/actions-bar'
 import type { ClientUnderTest } from '../support/client'
 import { openCompanion } from '../support/companion'
 import { expect, it } from '../support/fixtures'
 import { cameraArgs } from '../support/media'
-import { useRealFocus } from '../support/real-focus'
+import { untilFocused, useRealFocus } from '../support/real-focus'
 import { frozen } from '../support/screenshot'
 import { waitFor } from '../support/waiting'
 
@@ -130,6 +130,27 @@ it('answers while it is folded or covered, and about screenshots; it closes with
   await pressBar(client, '结束授课')
   await button('结束授课', page.locator('dialog')).click()
   await waitFor(() => opened.isClosed() && instruction.isClosed(), 'both windows to close')
+})
+
+it('takes what is typed once it is open, while a remote still turns the slides', async ({ rig }) => {
+  const screen = await rig.screen('1366x768')
+  const client = await rig.inShow()
+  const { page, addin } = client
+  await useTile(client, '课堂互动', 'AIVesko', screen)
+  const companion = await client.window('lecture-assistant')
+  await page.getByText('老师，请试麦').waitFor()
+  await screen.point(...(await centreOf(page.locator('.lecture-float-layer .logo'))))
+  await clickThere(page.getByText('AI 对话'), screen)
+  await untilFocused(companion)
+  const slide = async () => (await addin.state()).slide
+  const before = await slide()
+  await screen.press('PageDown')
+  await expect.poll(slide).toBe(before + 1)
+
+  for (const key of ['n', 'Space', 'b']) await screen.press(key)
+  const field = companion.getByPlaceholder('请输入你的问题')
+  await expect.poll(() => field.inputValue()).toBe('n b')
+  expect(await slide()).toBe(before + 1)
 })
 
 it('closes its answer by Escape and its window by a double click, and leaves the slide show alone', async ({

@@ -225,7 +225,9 @@ it('gives the focus back to the show after Escape, but leaves it with a companio
   expect(await activations()).toBe(before)
 
   await inShow.send('close-lecture-assistant')
-  await screen.press('Ctrl+Alt+A')
+  // No key arrives anywhere while the window that has the focus is going.
+  const background = shot.locator('.screenshot-background')
+  await expect.poll(() => screen.press('Ctrl+Alt+A').then(() => background.isVisible())).toBe(true)
   await frozen(inShow)
   await screen.click(500, 500)
   await inShow.button('发送全班', shot).waitFor()

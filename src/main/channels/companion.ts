@@ -40,9 +40,8 @@ export function answerCompanion(): void {
   listen('send-msg-to-lecture-assistant', message => {
     const { win } = lectureAssistantWindow
     if (!message.op || !win) return
-    // Another window was clicked, and the question is written here. An explanation needs no keys, which turn the slides.
-    const asks = message.op === 'ASK_AI' && message.data.command === 'AskAI'
-    if (asks || message.op === 'UseCommand') win.focus()
+    // The list of commands was clicked, and what follows is typed here.
+    if (message.op === 'UseCommand') win.focus()
     lectureAssistantWindow.sendWhenReady('message-from-process', message)
   })
   listen('send-msg-to-assistant-instruction', message => {

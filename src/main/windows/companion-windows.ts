@@ -76,6 +76,8 @@ export const lectureAssistantWindow = Object.assign(companion, {
     placeWindow(win, companionBounds(workArea()))
     companion.sendWhenReady('assistant-toggle-fold', { fold: false })
     win.setAlwaysOnTop(true, 'screen-saver')
+    // The teacher has clicked to open the chat. What is typed now would turn the slides.
+    win.focus()
   },
 
   setMinimize(): void {

@@ -13,3 +13,9 @@ export function isForControl(event: KeyboardEvent): boolean {
   if (isArrow) return !isEmpty
   return !key.startsWith('Page') || (!isEmpty && !control.matches('input'))
 }
+
+/** A dialog's own keys, and shortcuts. */
+export function isForSomethingElse(event: KeyboardEvent): boolean {
+  const { ctrlKey, altKey, metaKey, defaultPrevented } = event
+  return defaultPrevented || ctrlKey || altKey || metaKey || document.querySelector('dialog:modal') !== null
+}

@@ -1,12 +1,11 @@
 import { bridge } from '@/renderer/common/bridge'
-import { isTyping } from '@/renderer/features/presenter/control-keys'
+import { isForSomethingElse, isTyping } from '@/renderer/features/presenter/control-keys'
 import { currentSource } from '@/renderer/features/slides/presentation-source'
 import { closeTopmost, hasOpenLayer, useEscape } from '@/renderer/ui/use-escape'
 import { useStore } from '@/store'
 import { useEventListener, useWindowFocus } from '@vueuse/core'
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useRoute } from 'vue-router'
-import { isForSomethingElse } from './use-key-delivery'
 
 /**
  * What Escape does in a lesson: it closes what was opened last, and ends the show once nothing is open.

@@ -1,5 +1,5 @@
 import { useOpenPage } from '@/renderer/features/lesson/use-open-page'
-import { isForControl } from '@/renderer/features/presenter/control-keys'
+import { isForControl, isForSomethingElse } from '@/renderer/features/presenter/control-keys'
 import { keyHosts, type KeyHost } from '@/renderer/features/presenter/presenter-keys'
 import {
   mainScenes,
@@ -98,10 +98,4 @@ export function useKeyDelivery(): void {
     if ((key === enter || upDownCode.includes(key)) && hostFor(key)) event.preventDefault()
     dispatch('setKeyCode', key)
   })
-}
-
-/** A dialog's own keys, and shortcuts. */
-export function isForSomethingElse(event: KeyboardEvent): boolean {
-  const { ctrlKey, altKey, metaKey, defaultPrevented } = event
-  return defaultPrevented || ctrlKey || altKey || metaKey || document.querySelector('dialog:modal') !== null
 }
