@@ -70,7 +70,8 @@ export const broadcasts: Action[] = [
     can: ({ teacher }) => teacher.control('结束直播'),
     async does(lesson) {
       if (!(await press(lesson, '结束直播')) || !(await press(lesson, '确认', 0))) return
-      if (await waitFor(lesson, 'end what is on air', 'nothing')) memories(lesson).wanted = undefined
+      if (await waitFor(lesson, 'end what is on air', 'nothing'))
+        Object.assign(memories(lesson), { wanted: undefined, startingOn: undefined })
     },
   }),
   action({
