@@ -674,6 +674,8 @@ it('captures the display or the window that a source names', async context => {
           const desktop = { mandatory: { chromeMediaSource: 'desktop', chromeMediaSourceId: '${id}' } }
           const video = document.createElement('video')
           video.srcObject = await navigator.mediaDevices.getUserMedia({ video: desktop })
+          const limits = { width: { max: 960 }, frameRate: { max: 15 } }
+          await video.srcObject.getVideoTracks()[0].applyConstraints(limits)
           await video.play()
           const canvas = document.createElement('canvas').getContext('2d')
           canvas.drawImage(video, 0, 0)

@@ -61,6 +61,7 @@ declare const MediaStream: new (tracks: Track[]) => Stream
 declare const MediaStreamTrackProcessor: new (source: { track: Track }) => { readable: ReadableStream<Frame> }
 declare const MediaStreamTrackGenerator: new (kind: { kind: 'video' }) => Track & {
   writable: WritableStream<Frame>
+  applyConstraints(): Promise<void>
 }
 declare const setTimeout: (action: (value: unknown) => void, delay: number) => void
 declare const performance: { now(): number }
@@ -147,6 +148,8 @@ export function captureSources(main: CaptureHelp): void {
     onEnd = () => {},
   ): Promise<Track> {
     const track = new MediaStreamTrackGenerator({ kind: 'video' })
+    // Chromium refuses them for such a track, or takes a frame rate and then lets hardly any picture through.
+    track.applyConstraints = () => Promise.resolve()
     const writer = track.writable.getWriter()
     let shown: Frame | undefined
     async function showNext(): Promise<void> {
