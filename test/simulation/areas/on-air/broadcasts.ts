@@ -35,13 +35,13 @@ export const broadcasts: Action[] = [
         world.clock.after(20_000, () => line.become('good'))
       }
       const wanted = isMeeting ? 'meeting' : 'live'
-      const startingOn = teacher.computer.page
-      Object.assign(memory, { wanted, startedBy: teacher, startingOn, switched: new Map() })
+      const starting = { at: world.clock.now(), page: teacher.computer.page }
+      Object.assign(memory, { wanted, startedBy: teacher, starting, switched: new Map() })
       if (patience !== undefined) {
         await world.pass(patience)
         if (teacher.modal && (await press(lesson, '关闭'))) return void (memory.wanted = undefined)
       }
-      if (await waitFor(lesson, `start “${kind}”`, wanted)) memory.startingOn = undefined
+      if (await waitFor(lesson, `start “${kind}”`, wanted)) memory.starting = undefined
     },
   }),
   action({
@@ -59,7 +59,7 @@ export const broadcasts: Action[] = [
       teacher.type(String(pushUrl), field)
       await world.pass(300)
       if (!(await press(lesson, '传输直播画面', 0))) return
-      const started = { wanted: 'live', startedBy: teacher, startingOn: undefined, switched: new Map() }
+      const started = { wanted: 'live', startedBy: teacher, starting: undefined, switched: new Map() }
       Object.assign(memories(lesson), started)
       await waitFor(lesson, 'broadcast what another program sends', 'live')
     },

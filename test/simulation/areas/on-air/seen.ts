@@ -8,8 +8,8 @@ export type Source = 'microphone' | 'camera' | 'screen'
 export const memories = memory(() => ({
   wanted: undefined as 'live' | 'meeting' | undefined,
   startedBy: undefined as Person | undefined,
-  /** The page on which a live or meeting was started, until it shows there. */
-  startingOn: undefined as Person['computer']['page'],
+  /** When a live or meeting was started, and on which page, until it shows there. */
+  starting: undefined as { at: number; page: Person['computer']['page'] } | undefined,
   /** What the teacher has switched since it began, when, and on which page. */
   switched: new Map<Source, { isOn: boolean; at: number; page?: Element }>(),
   /** When somebody has last switched on a device, or started something that does. */
@@ -31,12 +31,14 @@ export function shownTo(teacher: Person) {
 }
 
 /**
- * The page has gone while it told the service of a start. If the service has heard that, the teacher finds a live that looks
- * like an outside tool's, with the button that ends it.
+ * The page has gone, or the computer has slept, while the service was told of a start. If the service has heard that, the
+ * teacher finds a live that looks like an outside tool's, with the button that ends it.
  */
 export function isStartCutOff(lesson: Lesson): boolean {
-  const { startedBy, startingOn } = memories(lesson)
-  return startingOn !== undefined && startedBy?.computer.page !== startingOn
+  const { startedBy, starting } = memories(lesson)
+  if (!startedBy || !starting) return false
+  const { page, lastSleep } = startedBy.computer
+  return page !== starting.page || (lastSleep?.from ?? 0) > starting.at
 }
 
 /** A lesson has one kind of broadcast at a time. */
