@@ -125,7 +125,11 @@ it('follows the remote and the phone, and shows names as plain text', async ({ i
   await page.locator('.result').getByText(name).waitFor()
   await expect.poll(() => frames(school, 'in', 'callpaused')).toMatchObject([{ uid: 2, dt: 2 }])
 
-  for (const key of ['ArrowRight', 'Enter']) await page.keyboard.press(key)
+  await page.keyboard.press('Enter')
+  await button('暂停').waitFor()
+  await school.push(lessonId, { op: 'callpause', uid: 2, name, dt: 3 })
+  await button('继续点名').waitFor()
+  for (const key of ['ArrowLeft', 'Enter']) await page.keyboard.press(key)
   await page.locator('.small-panel').waitFor()
   await page.keyboard.press('Enter')
   await button('暂停').waitFor()

@@ -47,5 +47,5 @@ export function usePresenterKeys(options: KeyHost, { setsScene = true } = {}) {
   const leave = host.handleBack ?? host.handleClosed
   if (leave) useEscape(leave)
 
-  return { handleSetMainPage: useMainScene().handleSetMainPage }
+  return { clickFocused, handleSetMainPage: useMainScene().handleSetMainPage }
 }
