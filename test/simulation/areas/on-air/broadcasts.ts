@@ -71,7 +71,7 @@ export const broadcasts: Action[] = [
     async does(lesson) {
       if (!(await press(lesson, '结束直播')) || !(await press(lesson, '确认', 0))) return
       if (await waitFor(lesson, 'end what is on air', 'nothing'))
-        Object.assign(memories(lesson), { wanted: undefined, startingOn: undefined })
+        Object.assign(memories(lesson), { wanted: undefined, starting: undefined })
     },
   }),
   action({
