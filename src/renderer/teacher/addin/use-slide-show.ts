@@ -15,6 +15,7 @@ import { watch, type Ref } from 'vue'
 import { activate, hasLeftShows, showWinTop } from '../common/addin/messages'
 import { reportAddinOPEvent } from '../common/addin/reports'
 import { useAddinMessages } from '../common/addin/use-addin-messages'
+import { useOnAir } from '../common/on-air'
 import { followedShow, nextShows, noShows, type Show, type ShowMessage, type Shows } from './shows'
 import type { useShowStart } from './use-show-start'
 
@@ -32,6 +33,7 @@ export function useSlideShow(
   const { state, dispatch } = useStore()
   const { after } = useTimers()
   const announcer = useShowAnnouncer()
+  const onAir = useOnAir()
   let cancelSettling = () => {}
   let shows = noShows
   let isLeaving = false
@@ -132,7 +134,8 @@ export function useSlideShow(
     if (isLeaving || (!state.visibleAddin && state.addinStatus === AddinStatusMap.QUIT)) return
     dispatch('setVisibleAddin', false)
     dispatch('setAddinStatus', AddinStatusMap.QUIT)
-    bridge.send('teacher-quit-lesson', { minimize: !state.visibleLesson })
+    // Nothing else on the screen tells that the class still hears and sees the teacher.
+    bridge.send('teacher-quit-lesson', { minimize: !state.visibleLesson && !onAir.isSending })
   }
 
   /** What PowerPoint still reports after the class has gone on to something else is not for it. */

@@ -93,6 +93,8 @@ function createOnAir({ onLeave }: Pick<LessonSession, 'onLeave'>) {
 
   return reactive({
     current,
+    /** This computer sends microphone, camera or screen. */
+    isSending: computed(() => own.value !== undefined),
     /** The window looks closed. What belongs to the lesson, such as its meeting, comes back with it. */
     isHidden,
     isRecording,
