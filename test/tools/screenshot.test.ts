@@ -178,7 +178,12 @@ it('crops on one of several displays at its own pixel ratio, and follows display
   expect(await received(phone)).toMatchObject({ width: 300, height: 150 })
   await ended(one)
 
+  // The selection goes with its display, and the other one takes clicks again.
+  await shoot()
+  await frozen(client, '2')
+  await drag(two, [100, 100], [300, 200])
   await plug([first])
+  await ended(one)
   await shoot()
   expect(await two.locator('.screenshot-background').count()).toBe(0)
 })

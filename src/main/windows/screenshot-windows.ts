@@ -13,7 +13,7 @@ let mainScreenId: number | undefined
 /** A shot is in progress. */
 let isShow = false
 let hideTimer: NodeJS.Timeout | undefined
-let stopDisplayLog: (() => void) | undefined
+let stopFollowing: (() => void) | undefined
 
 const boundsOf = (displayId: number) => screen.getAllDisplays().find(({ id }) => id === displayId)?.bounds
 
@@ -75,12 +75,16 @@ function startShot(capture: CaptureWindow): void {
   capture.send('allow-screenshot')
 }
 
-function logDisplayEvents(): () => void {
+function followDisplays(): () => void {
   const log = (event: string) => (_event: unknown, display: Display) =>
     console.log(`[screenshot] ${event}:`, display.id)
   return subscribe(screen, {
     'display-added': log('display-added'),
-    'display-removed': log('display-removed'),
+    'display-removed'(event, display) {
+      log('display-removed')(event, display)
+      // With the selection gone, the other displays would stay dark and take no clicks.
+      if (isShow) screenshotWin.hide()
+    },
     'display-metrics-changed': log('display-metrics-changed'),
   })
 }
@@ -99,7 +103,7 @@ export const screenshotWin = {
   show(): void {
     clearTimeout(hideTimer)
     mainScreenId ??= mainDisplay().id
-    stopDisplayLog ??= logDisplayEvents()
+    stopFollowing ??= followDisplays()
     isShow = true
     for (const capture of captureWins.connected()) {
       try {
@@ -138,8 +142,8 @@ export const screenshotWin = {
     clearTimeout(hideTimer)
     isShow = false
     captureWins.close()
-    stopDisplayLog?.()
-    stopDisplayLog = mainScreenId = undefined
+    stopFollowing?.()
+    stopFollowing = mainScreenId = undefined
   },
 
   send<N extends keyof Notices>(notice: N, ...payload: PayloadOf<Notices[N]>): void {
