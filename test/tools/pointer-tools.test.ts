@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { useTile } from '../support/actions-bar'
+import { clickThere, useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { useRealFocus } from '../support/real-focus'
 import { frozen } from '../support/screenshot'
@@ -104,7 +104,17 @@ it('masks the show but leaves it the keys while a tool is on, closes the magnifi
   await overlay.keyboard.press('Escape')
   await expect.poll(boundsOf(overlay)).toEqual(button)
   await overlay.locator('.lesson-laser').waitFor({ state: 'detached' })
+
+  // The button has the keyboard once it was clicked.
+  await clickThere(inShow.button('更多', overlay), screen)
+  await inShow.button('关闭浮窗', overlay).waitFor()
+  await screen.press('Escape')
+  await expect.poll(boundsOf(overlay)).toEqual(button)
   expect(await inShow.addin.received('endshow')).toEqual([])
+  const turned = async () => (await inShow.addin.received('next')).length
+  const before = await turned()
+  await screen.press('PageDown')
+  await expect.poll(turned).toBe(before + 1)
   await overlay.keyboard.press('Escape')
   await expect.poll(() => inShow.addin.received('endshow')).toHaveLength(1)
 
