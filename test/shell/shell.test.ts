@@ -479,6 +479,63 @@ it('the user moves a window by its title bar, clicks through one, and has none o
   person.leave()
 })
 
+it('asks in its own dialog for the file fields of a page and of an embedded one from outside', async context => {
+  const field = `<input type="file" style="display: block; width: 400px; height: 100px"><script>
+    for (const name of ['cancel', 'change']) {
+      addEventListener(name, ({ target }) => top.postMessage([name, target.files[0]?.name], '*'))
+    }
+  </script>`
+  const outside = createServer((_request, response) => {
+    response.setHeader('content-type', 'text/html').end(field)
+  })
+  await new Promise<void>(done => outside.listen(0, '127.0.0.1', done))
+  context.onTestFinished(() => void outside.close())
+  const { port } = outside.address() as AddressInfo
+  const display = await displayFor(context, '1280x800')
+  const person = await sitDownAt(display.env)
+  const folder = newFolder()
+  writeFileSync(join(folder, 'notes'), 'x')
+  const fixture = start({ ...display, env: { ...display.env, XDG_DOCUMENTS_DIR: folder } })
+  await fixture.run(
+    async ({ BrowserWindow }, { page, content }) => {
+      const win = new BrowserWindow({ x: 100, y: 100, width: 600, height: 400, frame: false })
+      await win.loadFile(page)
+      await win.webContents.executeJavaScript(`
+        heard = []
+        addEventListener('message', ({ data }) => heard.push(data))
+        document.body.replaceChildren(document.createRange().createContextualFragment(${JSON.stringify(content)}))
+        new Promise(done => document.querySelector('iframe').onload = done)`)
+    },
+    { page, content: `${field}<iframe src="http://outside.localhost:${port}/" width="500" height="200">` },
+  )
+  const heard = () =>
+    fixture.run(({ BrowserWindow }) =>
+      BrowserWindow.getAllWindows()[0]!.webContents.executeJavaScript('heard'),
+    )
+  const steps: [y: number, answer: () => Promise<void>, event: (string | null)[]][] = [
+    [150, () => person.press('Escape'), ['cancel', null]],
+    [150, () => person.type('notes').then(() => person.press('Enter')), ['change', 'notes']],
+    [260, () => person.type('notes').then(() => person.press('Enter')), ['change', 'notes']],
+  ]
+  for (const [index, [y, answerDialog, event]] of steps.entries()) {
+    await person.doubleClick(200, y)
+    await expect
+      .poll(() =>
+        fixture.run(({ BrowserWindow }) =>
+          Promise.all(
+            BrowserWindow.getAllWindows().map(({ webContents }) =>
+              webContents.executeJavaScript(`document.hasFocus() && document.activeElement.type`),
+            ),
+          ),
+        ),
+      )
+      .toEqual([false, 'text'])
+    await answerDialog()
+    await expect.poll(async () => ((await heard()) as unknown[])[index]).toEqual(event)
+  }
+  person.leave()
+})
+
 it('a window in full screen takes clicks and keys again after it was minimised', async context => {
   const display = await displayFor(context, '1280x800')
   const person = await sitDownAt(display.env)

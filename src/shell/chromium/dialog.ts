@@ -80,7 +80,7 @@ async function showOpenDialog(...args: unknown[]): Promise<OpenDialogReturnValue
   // The user may have chosen another language for the client than for the system.
   const language = await parent?.webContents.executeJavaScript('document.documentElement.lang')
   const [refuse, choose] = inChinese(language as string) ? ['取消', '选择'] : ['Cancel', 'Choose']
-  const path = await ask(parent, options.title ?? '', [560, 440], async show => {
+  const path = await ask(parent, options.title ?? choose, [560, 440], async show => {
     for (;;) {
       const answer = await show({
         folder: { path: folder, entries: await listFolder(folder, wantsFolder, options.filters) },

@@ -5,6 +5,7 @@ import { Script } from 'node:vm'
 import type { OpenedPage } from './browser'
 import type { DevToolsSession } from './devtools'
 import { shellEvents, preventable } from './events'
+import { takeOverFileFields } from './file-fields'
 import { onPageKey } from './global-shortcut'
 import { answerInvoke, deliver } from './ipc-main'
 import { ShellImage } from './native-image'
@@ -192,6 +193,7 @@ export class ShellWebContents extends PageLoading {
       this.frames.set(id, { parentId, origin: /^https?:/.test(url) ? new URL(url).origin : undefined })
     })
     page.tell('Page.addScriptToEvaluateOnNewDocument', { source: browserDefaultsScript() })
+    takeOverFileFields(page, this)
     if (this.preferences.nodeIntegrationInSubFrames)
       page.tell('Page.addScriptToEvaluateOnNewDocument', { source: framePreloadScript(this.preloadSource) })
     page.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
