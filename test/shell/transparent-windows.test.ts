@@ -55,7 +55,7 @@ async function openOverlay(displayOptions = {}) {
     const { data } = await desktop.pixelsOf({ x, y, width: 1, height: 1 })
     return [data[2], data[1], data[0]]
   }
-  return { env: display.env, client, person, pixel }
+  return { ...display, client, person, pixel }
 }
 
 const inPage = (fixture: Fixture, code: string) =>
@@ -317,6 +317,18 @@ onX11('windows that open while the main process is busy get their place all the 
   }, page)
   const colors = () => Promise.all([350, 650, 950].map(x => pixel(x, 680)))
   await expect.poll(colors).toEqual([green, green, green])
+})
+
+onX11('a window gets the size that it was given last, however late the window manager is', async () => {
+  const { client, manager } = await openOverlay()
+  process.kill(manager!, 'SIGSTOP')
+  await call(client, 'hide')
+  await call(client, 'showInactive')
+  await call(client, 'setBounds', { x: 100, y: 100, width: 300, height: 200 })
+  await wait(500)
+  process.kill(manager!, 'SIGCONT')
+  await expect.poll(() => inPage(client, '[innerWidth, innerHeight]')).toEqual([300, 200])
+  expect(await call(client, 'getSize')).toEqual([300, 200])
 })
 
 // An attached Playwright would resume them and hide the fault.

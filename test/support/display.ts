@@ -5,6 +5,8 @@ import { ensureCompositor } from '../../scripts/compositor'
 export interface TestDisplay {
   /** Pass this to the client. Without Xvfb, as on Windows and macOS, DISPLAY is empty. */
   env: NodeJS.ProcessEnv & { DISPLAY: string }
+  /** For signals to the window manager. */
+  manager?: number
   stop(): void
 }
 
@@ -26,6 +28,11 @@ export class ProgramGroup {
       once(program.stdout, 'close'),
     ])) as (Buffer | undefined)[]
     return text.toString().trim()
+  }
+
+  /** The process group of the program that was started last. */
+  get last(): number {
+    return -this.programs.at(-1)!.pid!
   }
 
   stop(): void {
@@ -58,7 +65,8 @@ export async function startDisplay(size = '1920x1080', { compositor = true } = {
   }
   const display = `:${number}`
   await group.start({ DISPLAY: display }, 'openbox', '--startup', 'echo started')
+  const manager = group.last
   if (compositor) stopCompositor = await ensureCompositor(display)
   // The developer's own desktop may have another scale, and Wayland.
-  return { env: { DISPLAY: display, GDK_SCALE: '1', WAYLAND_DISPLAY: '' }, stop }
+  return { env: { DISPLAY: display, GDK_SCALE: '1', WAYLAND_DISPLAY: '' }, manager, stop }
 }

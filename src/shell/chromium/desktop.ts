@@ -94,6 +94,11 @@ export class Desktop {
   private wholeMonitors: Rectangle[] = []
   /** When a mouse button was pressed last, by the X server's clock. */
   private pressedAt = 0
+  /** A window that is never shown. The window manager moves it in turn, which tells how far it has got. */
+  private readonly marker: number
+  private markerPlace = 0
+  /** What waits for the marker, by its place. */
+  private readonly waiting = new Map<number, () => void>()
 
   private constructor(
     readonly client: XClient,
@@ -107,6 +112,12 @@ export class Desktop {
     client.on('event', event => this.onEvent(event))
     // The only expected error is a request for a window that has just been destroyed.
     client.on('error', () => {})
+    this.marker = client.AllocID()
+    client.CreateWindow(this.marker, root, 0, 0, 1, 1, 0, 0, 1 /* InputOutput */, 0, {})
+    this.watch(this.marker, ({ x }) => {
+      this.waiting.get(x)?.()
+      this.waiting.delete(x)
+    })
     const events = eventMask.substructure | eventMask.structure | eventMask.property
     client.ChangeWindowAttributes(root, { eventMask: events })
     this.newWindows = new NewWindows(this)
@@ -337,6 +348,13 @@ export class Desktop {
         0,
       )
     )
+  }
+
+  /** Resolves once the window manager has done all that it has been asked until now. */
+  managerIsDone(): Promise<void> {
+    const place = (this.markerPlace = (this.markerPlace + 1) % 30_000) // X counts to 32767
+    this.client.MoveWindow(this.marker, place, 0)
+    return new Promise(done => this.waiting.set(place, done))
   }
 
   /** Asks the window manager to do something to a window. */

@@ -3,7 +3,6 @@ import type { XEvent } from 'x11'
 import type { Desktop } from './desktop'
 
 interface NewWindow {
-  width: number
   /** The position that the browser requested. */
   at: [x: number, y: number]
   mapped: boolean
@@ -61,38 +60,30 @@ export class NewWindows {
     else if (event.name === 'PropertyNotify' && !this.firstOfBrowser) void this.recognize(wid)
     else if (event.name === 'MapNotify' && this.isOfBrowser(wid)) {
       found.mapped = true
-      this.handOver(wid, found)
+      void this.handOver(wid, found)
       void this.showIfUnexpected(wid, found)
     } else if (event.name === 'ConfigureNotify') {
-      found.width = event.width
       found.at = [event.x, event.y]
-      this.handOver(wid, found)
+      void this.handOver(wid, found)
     }
     return true
   }
 
-  private track({ wid, x, y, width }: XEvent): void {
+  private track({ wid, x, y }: XEvent): void {
     if (this.firstOfBrowser && !this.isOfBrowser(wid)) return
-    const found: NewWindow = { width, at: [x, y], mapped: false }
+    const found: NewWindow = { at: [x, y], mapped: false }
     this.pending.set(wid, found)
     this.desktop.listen(wid)
     if (!this.firstOfBrowser) return void this.recognize(wid)
     this.take(wid)
-    void this.measure(wid, found)
+    // Its first resize may have come before we listened to it.
+    void this.handOver(wid, found)
     // If the browser was faster and had asked for it to be mapped, the window manager drops that request.
     const giveUp = () => {
       found.mapped = true
-      this.handOver(wid, found)
+      void this.handOver(wid, found)
     }
     setTimeout(giveUp, 3000).unref()
-  }
-
-  /** Its first resize may have come before we listened to it. */
-  private async measure(wid: number, found: NewWindow): Promise<void> {
-    const bounds = await this.desktop.boundsOf(wid).catch(() => undefined)
-    if (!bounds || this.pending.get(wid) !== found) return
-    found.width = bounds.width
-    this.handOver(wid, found)
   }
 
   /** The window ids of one X client share their high bits. */
@@ -116,17 +107,20 @@ export class NewWindows {
     if (this.isOfBrowser(wid)) this.desktop.client.ReparentWindow(wid, this.shelter, 0, 0)
   }
 
-  private handOver(wid: number, found: NewWindow): void {
-    const expected = this.expectedAs(found)
+  /** By its present width: what events and replies say of it may be out of date when they are handled. */
+  private async handOver(wid: number, found: NewWindow): Promise<void> {
+    const { width } = await this.desktop.boundsOf(wid).catch(() => ({ width: 0 })) // closed
+    const expected = this.expectedAs(width)
     if (!expected || !(found.mapped || expected.hidden) || this.pending.get(wid) !== found) return
     this.pending.delete(wid)
     this.expected.splice(this.expected.indexOf(expected), 1)
-    this.desktop.client.UnmapWindow(wid)
+    // The window manager may have it already. GNOME would go on listing it.
+    this.desktop.withdraw(wid)
     expected.found(wid)
   }
 
   /** The latest match, because an earlier window may have been closed before it got here. */
-  private expectedAs({ width }: NewWindow): Expected | undefined {
+  private expectedAs(width: number): Expected | undefined {
     // At a fractional scale Chromium rounds both edges outwards.
     return this.expected.findLast(
       expected => expected.width === undefined || Math.abs(width / this.desktop.scale - expected.width) < 2,

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { XEvent } from 'x11'
 import { answer, type Desktop } from './desktop'
 import type { DevToolsSession } from './devtools'
@@ -19,7 +20,7 @@ export class WindowHolder {
   /** Invisible, above the edges of the inner window. */
   private readonly rim: number
   private readonly edge: number
-  private sizeCheck?: NodeJS.Timeout
+  /** A new array for each size that was asked for. */
   private size: [width: number, height: number] = [1, 1]
 
   private constructor(
@@ -63,7 +64,7 @@ export class WindowHolder {
   watch(listener: (event: XEvent) => void): void {
     this.desktop.watch(this.wid, event => {
       const { atoms } = this.desktop
-      if (event.name === 'ConfigureNotify') this.resizeInner(event.width, event.height)
+      if (event.name === 'ConfigureNotify') void this.resizeInner(event.width, event.height)
       if (event.data?.[0] === atoms.WM_TAKE_FOCUS) void this.takeFocus(event.data[1]!)
       listener(event)
     })
@@ -91,12 +92,10 @@ export class WindowHolder {
     this.desktop.client.SendEvent(this.inner, 0, 0, { ...event, ...place, wid: this.inner })
   }
 
-  private resizeInner(width: number, height: number, wait = firstSizeCheck): void {
+  private async resizeInner(width: number, height: number): Promise<void> {
     const { client, shape } = this.desktop
     const { edge } = this
     const between = Math.max(height - 2 * edge, 0)
-    this.size = [width, height]
-    client.MoveResizeWindow(this.inner, 0, 0, width, height)
     client.MoveResizeWindow(this.rim, 0, 0, width, height)
     shape.Rectangles(0, 2 /* input */, this.rim, 0, 0, [
       [0, 0, width, edge],
@@ -104,23 +103,31 @@ export class WindowHolder {
       [0, edge, edge, between],
       [width - edge, edge, edge, between],
     ])
-    clearTimeout(this.sizeCheck)
-    if (wait > lastSizeCheck) return
+    const size = (this.size = [width, height])
+    client.MoveResizeWindow(this.inner, 0, 0, width, height)
     // Chromium often misses a resize that follows the reparenting at once. It keeps its old size, beyond which the page
     // gets no mouse.
-    const check = setTimeout(async () => {
-      const missed = await this.pageDiffersFrom(width)
-      if (!missed || this.sizeCheck !== check) return
-      this.desktop.client.MoveResizeWindow(this.inner, 0, 0, width + 1, height)
-      this.resizeInner(width, height, 2 * wait)
-    }, wait).unref()
-    this.sizeCheck = check
+    for (let delay = firstSizeCheck; delay < lastSizeCheck; delay *= 2) {
+      await wait(delay, undefined, { ref: false })
+      if ((await this.pageFits()) || this.size !== size) return
+      client.MoveResizeWindow(this.inner, 0, 0, width + 1, height)
+      client.MoveResizeWindow(this.inner, 0, 0, width, height)
+    }
   }
 
-  /** A page that can't answer, as in the middle of a navigation, counts as different. */
-  private async pageDiffersFrom(width: number): Promise<boolean> {
-    const reply = await this.page.send('Runtime.evaluate', { expression: 'outerWidth' }).catch(() => {})
-    return !reply || Math.abs(Number(reply.result.value) * this.desktop.scale - width) > 2
+  /** Not while the page can't answer, as in the middle of a navigation. */
+  private async pageFits(): Promise<boolean> {
+    const { scale } = this.desktop
+    const expression = '[innerWidth, innerHeight]'
+    const reply = await this.page
+      .send('Runtime.evaluate', { expression, returnByValue: true })
+      .catch(() => {})
+    const inner = reply?.result.value as number[] | undefined
+    // At a fractional scale Chromium rounds both edges outwards.
+    return this.size.every((length, side) => {
+      const excess = Number(inner?.[side]) * scale - length
+      return excess > -1 && excess < 2 * scale
+    })
   }
 
   private onInnerEvent({ name, atom, parent }: XEvent): void {
@@ -129,8 +136,7 @@ export class WindowHolder {
     if (name === 'ReparentNotify' && parent === root) this.embed()
     if (name === 'PropertyNotify' && atom === atoms._NET_WM_NAME) void this.copyTitle()
     if (name === 'DestroyNotify') {
-      clearTimeout(this.sizeCheck)
-      this.sizeCheck = undefined
+      this.size = [0, 0]
       this.desktop.holders.delete(this.inner)
       client.DestroyWindow(this.wid)
       client.FreeColormap(this.colormap)

@@ -9,8 +9,6 @@ import type { StackedWindow } from './window-stack'
 
 type StateName = Extract<AtomName, `_NET_WM_STATE_${string}`>
 
-/** How long a window manager may take to put a window where it was asked to. */
-const settlingTime = 300
 /** Overlays are raised by turning always-on-top off and on again, and should not vanish for that. */
 export const loweringDelay = 500
 
@@ -22,7 +20,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
   private readonly states = new Set<StateName>()
   private wanted: Rectangle = { x: 0, y: 0, width: 0, height: 0 }
   private limits: SizeLimits = { minimum: [0, 0], maximum: [0, 0] }
-  private placedAt = 0
+  private placings = 0
   private mapped = false
   isMinimized = false
   /** From the task bar, since it was shown last. */
@@ -93,11 +91,11 @@ export class X11Frame implements WindowFrame, StackedWindow {
     if (!this.mapped) return void setImmediate(() => this.listener.onBounds(bounds))
     this.desktop.stack.arrange()
     // The window manager may refuse the bounds without sending an event.
-    setTimeout(() => void this.report(), settlingTime + 10)
+    void this.report()
   }
 
   private putInPlace(): void {
-    this.placedAt = Date.now()
+    this.placings++
     this.writeSizeHints()
     const { x, y, width, height } = this.withinBorder(this.wanted)
     this.desktop.client.MoveResizeWindow(this.wid, x, y, width, height)
@@ -287,7 +285,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
       case 'MapNotify':
         this.takeFocus(true)
         // On a busy machine the window manager may have read the place before we had written it.
-        this.putInPlace()
+        this.place(this.wanted, this.limits)
         // The window manager gives its frame an input shape only if that is set while it manages the window.
         if (this.clickThrough) this.setClickThrough(true)
         return
@@ -325,10 +323,15 @@ export class X11Frame implements WindowFrame, StackedWindow {
     this.desktop.write(this.wid, '_NET_WM_STATE', 'ATOM', others)
   }
 
-  /** Reports the actual bounds once the window manager has had time to apply the request. */
+  /**
+   * Reports the actual bounds. Those from before the window manager has put the window where it was last asked to never
+   * replace the wanted ones.
+   */
   private async report(): Promise<void> {
+    const { placings } = this
+    await this.desktop.managerIsDone()
     const inner = await this.desktop.boundsOf(this.wid).catch(() => undefined)
-    if (!inner || !this.mapped) return
+    if (!inner || !this.mapped || placings !== this.placings) return
     const [left = 0, right = 0, top = 0, bottom = 0] = this.border
     const whole = {
       x: inner.x - left,
@@ -336,12 +339,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
       width: inner.width + left + right,
       height: inner.height + top + bottom,
     }
-    const bounds = scaled(whole, 1 / this.desktop.scale)
-    const asWanted = Object.entries(bounds).every(
-      ([side, value]) => this.wanted[side as keyof Rectangle] === value,
-    )
-    if (!asWanted && Date.now() - this.placedAt < settlingTime) return
-    this.wanted = bounds
-    this.listener.onBounds(bounds)
+    this.wanted = scaled(whole, 1 / this.desktop.scale)
+    this.listener.onBounds(this.wanted)
   }
 }
