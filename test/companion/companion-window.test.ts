@@ -30,7 +30,9 @@ it('starts with the lesson, and answers written questions, quick commands and sp
   const form = page.locator('form')
   await form.getByRole('switch').click()
   await form.locator('.chip').click()
-  await button('授课助手', form).click()
+  // Escape leads back to the button, which Enter presses again.
+  for (const key of ['ArrowDown', 'Escape', 'Enter']) await page.keyboard.press(key)
+  await form.getByRole('menuitemradio', { name: '授课助手' }).click()
   await button('开启授课', form).click()
 
   const companion = await unfold(client)
@@ -61,7 +63,7 @@ it('starts with the lesson, and answers written questions, quick commands and sp
   const instruction = await client.window('instruction/index.html')
   await instruction.getByText('总结要点').waitFor()
   await agent.click()
-  await button('大学物理助教', companion).click()
+  await companion.getByRole('menuitemradio', { name: '大学物理助教' }).click()
   await companion.getByText('小理').waitFor()
   await companion.getByText('什么是动量守恒').waitFor({ state: 'detached' })
   await instruction.getByText('总结要点').waitFor({ state: 'detached' })

@@ -1,6 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { ref, type Ref } from 'vue'
-import { closeByEscape } from './use-escape'
+import { useEscape } from './use-escape'
 
 /**
  * Whether a list of buttons is open that drops down from another button; `root` holds both. The arrows move through it,
@@ -12,7 +12,19 @@ export function useDropList(
   { byPointing = false } = {},
 ): Ref<boolean> {
   const isOpen = ref(false)
-  const isOnTop = closeByEscape(isOpen)
+  const isOnTop = useEscape(
+    () => {
+      goBack()
+      isOpen.value = false
+    },
+    () => isOpen.value,
+  )
+
+  /** From an entry, which goes with the list. */
+  function goBack(): void {
+    if (root.value?.contains(document.activeElement))
+      root.value.querySelector<HTMLElement>('[aria-haspopup]')!.focus()
+  }
 
   // Not the mouse events: after a finger's tap they tell that the mouse, which lies elsewhere, has left.
   if (byPointing)
@@ -35,7 +47,7 @@ export function useDropList(
       entries[Math.min(Math.max(wanted, 0), entries.length - 1)]?.focus()
     } else if (focused >= 0 && ['Enter', ' '].includes(event.key)) {
       entries[focused]!.click()
-      root.value!.querySelector<HTMLElement>('[aria-haspopup]')!.focus()
+      goBack()
     } else return
     event.preventDefault()
   }
