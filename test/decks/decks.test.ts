@@ -145,6 +145,8 @@ it('browses and previews, and resumes a deck where the class was', async ({ inLe
   const { page, button } = client
   const card = (title: string) => page.locator('.deck-card').filter({ hasText: title })
   await openLibrary(client)
+  // Opened without its content, the dialog keeps the keys from its close mark.
+  await page.keyboard.press('Enter')
 
   await card('旧版').dblclick()
   await button('知道了').click()

@@ -25,6 +25,8 @@ export function useModal(dialog: Readonly<Ref<HTMLDialogElement | null>>, close 
   onMounted(() => {
     dialog.value?.append(popups)
     dialog.value?.showModal()
+    // While its content is loading, the browser finds only the close mark for the keyboard.
+    if (document.activeElement?.matches('.close-mark')) dialog.value?.focus()
   })
   onBeforeUnmount(() => dialog.value?.close())
   useEscape(close)
