@@ -136,7 +136,6 @@ it('changes the problem of a slide at once, whatever its type', async ({ rig }) 
   const shown = await client.window('#/problem')
   for (const slide of [slideNumbers.vote, slideNumbers.anonymousVote]) {
     await addin.press('go-to', { to: slide })
-    await addin.press('edit-problem')
     await shown
       .getByRole('radio', { name: slide === slideNumbers.vote ? '多选' : '单选', checked: true })
       .waitFor()

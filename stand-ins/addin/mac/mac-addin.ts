@@ -25,7 +25,7 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
   screens = () => []
 
   private readonly folder: string
-  private repeatTimer: NodeJS.Timeout | undefined
+  private isEditingProblem = false
   private onLinked: (() => void) | undefined
   private onSignedIn: (() => void) | undefined
 
@@ -175,7 +175,10 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     },
     'edit-problem': () => this.editProblem(true),
     library: () => this.post({ op: 'problib' }),
-    courses: () => this.post({ op: 'moocchooser' }),
+    courses: () => {
+      this.isEditingProblem = false // the same window shows them
+      return this.post({ op: 'moocchooser' })
+    },
     'web-video': () => this.post({ op: 'insertwebvideo' }),
     'upload-deck': () => this.post({ op: 'uploadconfirm', path: this.presentation.path }),
     'upload-paper': () => this.post({ op: 'uploadconfirm', path: this.presentation.path, ispaper: 1 }),
@@ -344,9 +347,9 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     if (!this.presentation.slides[to - 1]) return
     Object.assign(this.state, { slide: to, step })
     const { show } = this.state
-    clearTimeout(this.repeatTimer)
-    if (show) show.isBlack = false
-    if (show?.stage !== 'running') return
+    if (!show) return this.followSelection()
+    show.isBlack = false
+    if (show.stage !== 'running') return
     const message = { op: 'slidenav', ...this.position, to } as const
     void this.post({ ...message, im: true })
   }
@@ -366,9 +369,18 @@ export class MacAddin extends EventEmitter<ProgramEvents> {
     void this.post({ op: 'prestotal', total: this.presentation.slides.length }, { op: 'startupdatechanges' })
   }
 
+  /** The client's problem editor shows the selected slide's problem, and closes at a slide without one. */
+  private followSelection(): void {
+    if (!this.isEditingProblem) return
+    if (this.currentSlide.problem) return this.editProblem(false)
+    this.isEditingProblem = false
+    void this.post({ op: 'closeproblem' })
+  }
+
   editProblem(aggressive: boolean): void {
     const { problem } = this.currentSlide
     if (!problem) return
+    this.isEditingProblem = true
     const problemType = ProblemType[problem.type as keyof typeof ProblemType]
     void this.post({
       ...{ op: 'editproblem', aggressive },
