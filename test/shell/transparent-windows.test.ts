@@ -286,13 +286,11 @@ onX11('the dialog of a file field lies above an always-on-top window, and gives 
   await call(client, 'setAlwaysOnTop', true, 'pop-up-menu')
   await expect.poll(() => person.click(700, 150).then(() => inPage(client, 'clicks > 0'))).toBe(true)
   await inPage(client, `document.querySelector('input').type = 'file'`)
-  const isBarCovered = async () => (await pixel(300, 130)).every(value => value! > 150)
-  expect(await isBarCovered()).toBe(false)
+  const defaultButton = () => pixel(854, 566)
 
   await person.click(150, 220)
-  await expect.poll(isBarCovered).toBe(true)
-  await person.press('Escape')
-  await expect.poll(isBarCovered).toBe(false)
+  await expect.poll(defaultButton).toEqual([80, 150, 245])
+  await expect.poll(() => person.press('Escape').then(defaultButton)).toEqual(green)
   await expect.poll(() => inPage(client, 'document.hasFocus()')).toBe(true)
 })
 

@@ -38,6 +38,8 @@ async function ask<T>(
   })
   const answer = await Promise.race([answered.catch(() => closed), closed])
   if (!win.isDestroyed()) win.destroy()
+  // The window manager may give the keyboard to another program if the task bar doesn't have the parent.
+  if (parent && !parent.isDestroyed()) parent.focus()
   return answer
 }
 
