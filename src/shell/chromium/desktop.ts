@@ -2,6 +2,7 @@ import type { Point, Rectangle } from 'electron'
 import type { Pixels } from './native-image'
 import { shellEvents } from './events'
 import { NewWindows } from './new-windows'
+import { listOutputs } from './outputs'
 import { WindowStack } from './window-stack'
 import type { Keys } from './keyboard'
 import x11, {
@@ -11,7 +12,6 @@ import x11, {
   type XClient,
   type XDisplay,
   type XEvent,
-  type Xinerama,
   type XInput,
 } from 'x11'
 
@@ -186,17 +186,15 @@ export class Desktop {
 
   /** One display per monitor, with its work area, in Electron's units. */
   async displays(): Promise<{ id: number; bounds: Rectangle; workArea: Rectangle; scaleFactor: number }[]> {
-    const [monitors, root, [x = 0, y = 0, width = 0, height = 0]] = await Promise.all([
-      answer<Xinerama>(reply => this.client.require('xinerama', reply)).then(
-        xinerama => answer<Rectangle[]>(reply => xinerama.QueryScreens(reply)),
-        () => [],
-      ),
+    const [outputs, root, [x = 0, y = 0, width = 0, height = 0]] = await Promise.all([
+      listOutputs(this.client, this.root),
       this.boundsOf(this.root),
       this.numbers(this.root, '_NET_WORKAREA'),
     ])
-    this.wholeMonitors = monitors.length > 0 ? monitors : [root]
-    return this.wholeMonitors.map((bounds, index) => ({
-      id: index + 1,
+    if (outputs.length === 0) outputs.push({ id: 1, bounds: root })
+    this.wholeMonitors = outputs.map(({ bounds }) => bounds)
+    return outputs.map(({ id, bounds }) => ({
+      id,
       bounds: this.inUnits(bounds),
       workArea: this.inUnits(width ? intersection(bounds, { x, y, width, height }) : bounds),
       scaleFactor: this.scale,

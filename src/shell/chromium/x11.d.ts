@@ -122,7 +122,7 @@ declare module 'x11' {
     SendClientMessage(to: number, wid: number, type: number, format: 32, data: number[], mask?: number): void
     require(extension: 'shape', reply: Reply<Shape>): void
     require(extension: 'xtest', reply: Reply<XTest>): void
-    require(extension: 'xinerama', reply: Reply<Xinerama>): void
+    require(extension: 'randr', reply: Reply<RandR>): void
     require(extension: 'composite', reply: Reply<Composite>): void
     require(extension: 'fixes', reply: Reply<Fixes>): void
     require(extension: 'xinput', reply: Reply<XInput>): void
@@ -173,8 +173,15 @@ declare module 'x11' {
     FakeInput(type: number, detail: number, delay: number, wid: number, x: number, y: number): void
   }
 
-  export interface Xinerama {
-    QueryScreens(reply: Reply<{ x: number; y: number; width: number; height: number }[]>): void
+  export interface RandR {
+    GetScreenResourcesCurrent(wid: number, reply: Reply<{ crtcs: number[] }>): void
+    GetOutputPrimary(wid: number, reply: Reply<number>): void
+    /** `output` is empty while it shows nothing. */
+    GetCrtcInfo(
+      crtc: number,
+      since: number,
+      reply: Reply<{ x: number; y: number; width: number; height: number; output: number[] }>,
+    ): void
   }
 
   export interface ScreenSaver {
