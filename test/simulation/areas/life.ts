@@ -157,7 +157,8 @@ export const life: Area = {
       weight: 300,
       can: (lesson, n) => {
         const person = lesson.teachers[n]
-        return person && hasAsked(lesson, person) && !person.modal && person.control('关闭')
+        // At home the same button closes the client.
+        return person?.lesson && hasAsked(lesson, person) && !person.modal && person.control('关闭')
       },
       does: (lesson, n) => leave(lesson, lesson.teachers[n]!),
     }),
