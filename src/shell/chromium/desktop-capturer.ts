@@ -25,8 +25,8 @@ import { screenCapture } from './system'
 import { drawPointer, windowPicture } from './window-picture'
 import { loweringDelay } from './x11-frame'
 
-/** How long after the user's answer the first picture may take. */
-const firstPictureTime = 1000
+/** In milliseconds: how long the first picture may take after the user's answer, usually and on a busy computer. */
+const [usualPictureTime, maxPictureTime] = [1000, 10_000]
 
 /** A display's bounds in device pixels, which is what screenshots and recordings use. */
 const pixelBounds = ({ bounds }: Display): Rectangle => runtime().desktop?.inPixels(bounds) ?? bounds
@@ -125,9 +125,12 @@ ipcMain.handle(`${captureChannel}/answered`, endAsking)
 
 ipcMain.handle(`${captureChannel}/covered`, async () => {
   const desktop = runtime().desktop!
+  const { pressedAt } = desktop
   do await once(shellEvents, 'active-window-changed')
   while (!(await desktop.numbers(desktop.root, '_NET_ACTIVE_WINDOW'))[0])
-  await wait(firstPictureTime)
+  await wait(usualPictureTime)
+  // The X server hears only of clicks on its own windows, so the last one was probably the answer.
+  if (desktop.pressedAt === pressedAt) await wait(maxPictureTime - usualPictureTime)
 })
 
 ipcMain.handle(

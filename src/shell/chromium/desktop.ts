@@ -92,8 +92,8 @@ export class Desktop {
   private readonly watchers = new Map<number, (event: XEvent) => void>()
   private onRootChanged?: (event: XEvent) => void
   private wholeMonitors: Rectangle[] = []
-  /** When a mouse button was pressed last, by the X server's clock. */
-  private pressedAt = 0
+  /** On Wayland: when a mouse button was pressed last on an X window, by the X server's clock. */
+  pressedAt = 0
   /** A window that is never shown. The window manager moves it in turn, which tells how far it has got. */
   private readonly marker: number
   private markerPlace = 0
