@@ -4,11 +4,14 @@ import { onScopeDispose, shallowReactive, type Ref } from 'vue'
 import { useRoute } from 'vue-router'
 import { useLessonView } from './use-lesson-view'
 
+/** What the companion's words need above it. Above anything taller they would leave the window. */
+const wordsHeight = 180
+
 const elements = shallowReactive(new Set<UseElementBoundingReturn>())
 
 /**
- * For the actions bar, a problem's button and the result above it: what opens over the lesson stays clear of them, unless
- * they are hidden. The waiting room hides them all, a page that fills the window what isn't `overPages`.
+ * For the actions bar, a problem's button and the panels above it: the companion's words stay clear of them, unless they are
+ * hidden. The waiting room hides them all, a page that fills the window what isn't `overPages`.
  */
 export function standAtLowerEdge(
   element: Readonly<Ref<HTMLElement | null>>,
@@ -29,4 +32,4 @@ export const atLowerEdge = () =>
     .map(({ left, right, top, bottom }) => ({
       ...{ left: left.value, right: right.value, top: top.value, bottom: bottom.value },
     }))
-    .filter(({ top, bottom }) => bottom > top && bottom > innerHeight - 220)
+    .filter(({ top, bottom }) => top > wordsHeight && bottom > innerHeight - 220)

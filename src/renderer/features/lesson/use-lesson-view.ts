@@ -30,8 +30,6 @@ export function useLessonView() {
         !lessonIs(LessonAllStatus.waiting, LessonAllStatus.canStartLesson) &&
         !state.QRFullScreen,
     ),
-    /** The member list or a small roll call covers the right side. */
-    hasSidePanel: computed(() => state.visibleMembers || (state.visibleRollcall && state.isSmallRollcall)),
     /** The transparent area over the add-in's slide show. */
     visibleAddinContainer: computed(
       () =>

@@ -1,5 +1,5 @@
 import { scrollsByTouch } from '@/renderer/ui/scrolls-by-touch'
-import { clamp, useEventListener, useWindowSize } from '@vueuse/core'
+import { clamp, useElementSize, useEventListener, useParentElement } from '@vueuse/core'
 import { computed, ref, type Ref } from 'vue'
 
 const size = { width: 450, height: 258, minHeight: 248 }
@@ -8,7 +8,7 @@ const threshold = 5
 
 /** Places a result's small card near the bottom right corner. While dragged, it is centred on the pointer. */
 export function useCardPosition(card: Readonly<Ref<HTMLElement | null>>) {
-  const { width, height } = useWindowSize()
+  const { width, height } = useElementSize(useParentElement(card))
   const dragged = ref<{ x: number; y: number }>()
   let press: PointerEvent | undefined
   let isDragging = false

@@ -15,7 +15,7 @@ export function useClassroomActions() {
   const saveConfig = useSaveConfig()
   const openPage = useOpenPage()
   const { after } = useTimers()
-  const { handleResetMode, backToMainPage, uncoverSlides } = useMainPage()
+  const { backToMainPage, uncoverSlides } = useMainPage()
 
   function handleVisibleMembers(): void {
     if (state.visibleRollcall) dispatch('setVisibleRollcall', false)
@@ -29,15 +29,9 @@ export function useClassroomActions() {
     backToMainPage()
   }
 
-  function handleOpenPost(): void {
-    handleResetMode()
-    openPage({ name: 'contributions' })
-  }
-
   /** A document that is still opening would close it while the teacher writes. */
   function handleOpenBoard(type = ''): void {
     dropWanted()
-    handleResetMode()
     openPage({ name: 'tboard', query: { type } })
   }
 
@@ -56,7 +50,7 @@ export function useClassroomActions() {
   return {
     handleVisibleMembers,
     handleRollcall,
-    handleOpenPost,
+    handleOpenPost: () => openPage({ name: 'contributions' }),
     handleOpenBoard,
     handleFreeExercises,
     handleEmojiSwitch,

@@ -1,6 +1,6 @@
 import { useTimers } from '@/renderer/common/use-timers'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
-import { MeetingMode } from '@/shared/constants'
+import { foldMeeting } from '@/renderer/features/meeting/layouts/layout-choice'
 import { useStore } from '@/store'
 import { watch } from 'vue'
 import { useRouter } from 'vue-router'
@@ -27,17 +27,8 @@ export function useMainPage() {
     else void router.replace({ name: 'teacher', query: { id: lessonId.value } })
   }
 
-  /** Leaves the meeting layouts that fill the window. */
-  function handleResetMode(): void {
-    if (state.meetingLayout !== MeetingMode.SPEAKER && state.meetingLayout !== MeetingMode.JIUGONGGE) return
-    dispatch(
-      'setMeetingLayout',
-      state.visibleAddin || state.fullscreen ? MeetingMode.ACTIVE : MeetingMode.DEFAULT,
-    )
-  }
-
   function backToMainPage(): void {
-    handleResetMode()
+    foldMeeting()
     // Going back twice would leave the lesson.
     cancelBack()
     if (!isOnMainPage()) cancelBack = after(100, closePages)
@@ -49,5 +40,5 @@ export function useMainPage() {
     backToMainPage()
   }
 
-  return { handleResetMode, backToMainPage, uncoverSlides }
+  return { backToMainPage, uncoverSlides }
 }

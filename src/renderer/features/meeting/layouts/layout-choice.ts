@@ -7,6 +7,14 @@ export function expandMeeting(): void {
   dispatch('setMeetingLayout', state.meeting.otherscreen ? MeetingMode.SPEAKER : MeetingMode.JIUGONGGE)
 }
 
+/** Leaves the layouts that fill the window, for what opens over the lesson. */
+export function foldMeeting(): void {
+  const { state, dispatch } = useStore()
+  if (state.meetingLayout !== MeetingMode.SPEAKER && state.meetingLayout !== MeetingMode.JIUGONGGE) return
+  const showsSlides = state.visibleAddin || state.fullscreen
+  dispatch('setMeetingLayout', showsSlides ? MeetingMode.ACTIVE : MeetingMode.DEFAULT)
+}
+
 interface LessonView {
   visibleAddin: boolean
   visibleLesson: boolean

@@ -1,3 +1,4 @@
+import { foldMeeting } from '@/renderer/features/meeting/layouts/layout-choice'
 import { useToast } from '@/renderer/ui/use-toast'
 import { useStore } from '@/store'
 import { onScopeDispose, watch } from 'vue'
@@ -17,6 +18,10 @@ export function usePageRequests(): void {
     () => state.routerInfo,
     wanted => wanted && void router.push(wanted),
   )
+  // A meeting that fills the window would hide them.
+  watch([() => route.name, () => state.visibleRollcall], ([name, visibleRollcall]) => {
+    if (name !== 'teacher' || visibleRollcall) foldMeeting()
+  })
   // Overlays close when a page opens.
   watch(
     () => route.name,
