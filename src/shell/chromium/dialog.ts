@@ -6,6 +6,8 @@ import type {
   MessageBoxReturnValue,
   OpenDialogOptions,
   OpenDialogReturnValue,
+  Point,
+  Rectangle,
 } from 'electron'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, extname, resolve } from 'node:path'
@@ -14,6 +16,18 @@ import { ShellBrowserWindow } from './browser-window'
 import { showDialog, type DialogAnswer, type DialogContent } from './dialog-page'
 import { callInPage } from './page-script'
 import { dialogPage } from './page-server'
+import { screen } from './screen'
+
+/** In the middle of a window, but within its display. */
+function placeOver(bounds: Rectangle, width: number, height: number): Point {
+  const { workArea } = screen.getDisplayMatching(bounds)
+  const x = bounds.x + (bounds.width - width) / 2
+  const y = bounds.y + (bounds.height - height) / 2
+  return {
+    x: Math.round(Math.max(Math.min(x, workArea.x + workArea.width - width), workArea.x)),
+    y: Math.round(Math.max(Math.min(y, workArea.y + workArea.height - height), workArea.y)),
+  }
+}
 
 /** A dialog is an ordinary window, so tests can operate it like a user. */
 async function ask<T>(
@@ -22,13 +36,11 @@ async function ask<T>(
   [width, height]: [number, number],
   talk: (show: (content: DialogContent) => Promise<DialogAnswer>) => Promise<T>,
 ): Promise<T | undefined> {
-  const around = parent?.getBounds()
-  const place = around && {
-    x: Math.round(around.x + (around.width - width) / 2),
-    y: Math.round(around.y + (around.height - height) / 2),
-  }
+  const place = parent && placeOver(parent.getBounds(), width, height)
   const own = { parent: parent as unknown as BrowserWindow | undefined }
   const win = new ShellBrowserWindow({ width, height, ...place, title, show: false, ...own })
+  // Once it is gone, the window manager may give the keyboard to another program.
+  win.on('close', () => parent?.focus())
   const closed = new Promise<undefined>(done => win.once('closed', () => done(undefined)))
   const show = (content: DialogContent) =>
     win.webContents.executeJavaScript(callInPage(showDialog, { title, ...content })) as Promise<DialogAnswer>
@@ -37,9 +49,7 @@ async function ask<T>(
     return talk(show)
   })
   const answer = await Promise.race([answered.catch(() => closed), closed])
-  if (!win.isDestroyed()) win.destroy()
-  // The window manager may give the keyboard to another program if the task bar doesn't have the parent.
-  if (parent && !parent.isDestroyed()) parent.focus()
+  if (!win.isDestroyed()) win.close()
   return answer
 }
 
