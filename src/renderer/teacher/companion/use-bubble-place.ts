@@ -2,7 +2,7 @@ import { atLowerEdge } from '@/renderer/features/lesson/lower-edge'
 import { PopupDirection } from '@/shared/ai-constants'
 import { useStore } from '@/store'
 import { useElementBounding, useWindowSize } from '@vueuse/core'
-import { computed, type Ref } from 'vue'
+import { computed, watch, type Ref } from 'vue'
 
 /** Between two things that must not touch. */
 const gap = 8
@@ -26,6 +26,8 @@ export function useBubblePlace(options: {
   const figure = useElementBounding(options.layer)
   const menu = useElementBounding(options.menu)
   const { width, height } = useWindowSize()
+  // A side panel moves the figure.
+  watch(() => state.mainIsFull, figure.update, { flush: 'post' })
 
   function findPlace(isTest: boolean) {
     const isUp = direction.value.includes(PopupDirection.UP)
@@ -38,9 +40,9 @@ export function useBubblePlace(options: {
       isLeft ? left - figure.right.value : figure.left.value - right,
     )
     const besideBar = Math.min(room, ...untilBar) - distance - gap
-    // Students are joining during the microphone's test. Down beside the bar it leaves their names free. The member list has
-    // buttons there, and beside a figure that was dragged it would lie under the menu.
-    const isFree = offsetY.value === 0 && !state.visibleMembers
+    // Students are joining during the microphone's test. Down beside the bar it leaves their names free. The pointer tools'
+    // button may be there, and beside a figure that was dragged it would lie under the menu.
+    const isFree = offsetY.value === 0 && !state.laster.visible
     const isLow = isTest && isFree && besideBar >= testWidth
     const start = menu.width.value && !isLow ? menuEnd + gap : distance
     const lowest = (isLow ? height.value : Math.min(height.value, ...below.map(({ top }) => top))) - gap
