@@ -1,4 +1,5 @@
 import fc from 'fast-check'
+import { signInCode } from '../people/arriving'
 import type { Person } from '../people/person'
 import { action, memory, type Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
@@ -16,7 +17,7 @@ interface Message {
 
 const asked = memory(
   () => ({
-    questions: [] as { text: string; time: number; by: string }[],
+    questions: [] as { text: string; time: number; by: string; isSignedIn: boolean }[],
     /** Replies that were stopped, as far as they had come. */
     stopped: [] as Message[],
     /** Questions that were asked again for another reply. The history has them twice. */
@@ -123,7 +124,8 @@ export const chats: Area = {
         chat.type(text, field)
         await lesson.world.pass(300)
         if (!chat.control('发送')) return
-        questions.push({ text, time: lesson.world.clock.now(), by: chat.name })
+        const isSignedIn = !signInCode(lesson.teacher)
+        questions.push({ text, time: lesson.world.clock.now(), by: chat.name, isSignedIn })
         chat.press('发送')
       },
     ),
@@ -264,7 +266,13 @@ export const chats: Area = {
         for (const person of lesson.people) {
           const { name } = person
           const seen = [person, ...windows.map(chat => person.in(chat))].map(({ sees }) => sees).join()
-          const found = asked(lesson).questions.find(({ text, by }) => by !== name && seen.includes(text))
+          const found = asked(lesson).questions.find(
+            ({ text, by, isSignedIn }) =>
+              by !== name &&
+              seen.includes(text) &&
+              // Asked without a sign-in, it stays in the window until the next one.
+              (isSignedIn || !signInCode(person)),
+          )
           if (found) return `${name} sees “${found.text}” of ${found.by}`
         }
         return undefined

@@ -12,8 +12,9 @@ export function registerLogoutCallback(close: () => void): void {
 
   watch(
     () => state.user?.id,
-    // A window that is opened right after the sign-in sees its user arrive.
-    (_id, previous) => previous !== undefined && close(),
+    // A window that is opened right after the sign-in sees its user arrive. One that has said that nobody is signed in may
+    // hold what somebody else has asked, and would ask it in the new user's name.
+    (_id, previous) => (previous !== undefined || session.logoutConfirmVisible) && close(),
   )
 
   session.goLogoutCallback = () => {
