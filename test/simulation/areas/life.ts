@@ -14,7 +14,7 @@ export const unwanted = memory(
 const card = (person: Person) => person.find('li', seeded.classroom)
 /** The teacher's other class has a lesson, too. */
 const otherCard = (person: Person) => person.find('li', /夜校班.*进入课堂/)
-const isOver = (lesson: Lesson, id: string) =>
+export const isOver = (lesson: Lesson, id: string) =>
   lesson.records.find(one => one.id === id)?.endedAt !== undefined
 
 /** Tells whoever ends the lesson, and sees it end. */

@@ -5,6 +5,7 @@ import { action, memory, type Area } from '../story/area'
 import type { Lesson } from '../story/lesson'
 import type { Computer } from '../world/computer'
 import { halfSignedOut } from './desks'
+import { isOver } from './life'
 
 const minute = 60_000
 const who = fc.nat({ max: 11 })
@@ -45,6 +46,8 @@ function look(lesson: Lesson, person: Person): () => void {
   const isShared = memories(lesson).shared.has(computer)
   const isTaught = person.lesson !== undefined
   if (!isTaught && !isSignedIn(person)) return () => {}
+  // Whoever stays on the page of an ended lesson has left, but the client doesn't always notice.
+  if (isTaught && isOver(lesson, person.lesson!.id)) return () => {}
   return expectAfter(lesson, person, () => {
     const isOut = person.route === '/login'
     if (isTaught) return isOut && 'was signed out in a lesson'
