@@ -13,7 +13,7 @@ export function registerLogoutCallback(close: () => void): void {
   watch(
     () => state.user?.id,
     // A window that is opened right after the sign-in sees its user arrive. One that has said that nobody is signed in may
-    // hold what somebody else has asked, and would ask it in the new user's name.
+    // show what somebody else has asked.
     (_id, previous) => (previous !== undefined || session.logoutConfirmVisible) && close(),
   )
 
