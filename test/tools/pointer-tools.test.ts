@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { clickThere, useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
-import { useRealFocus } from '../support/real-focus'
+import { untilFocused, useRealFocus } from '../support/real-focus'
 import { frozen } from '../support/screenshot'
 import { dimmed, isNear, otherWindow, showOtherProgram, square } from './other-program'
 
@@ -108,6 +108,7 @@ it('masks the show but leaves it the keys while a tool is on, closes the magnifi
   // The button has the keyboard once it was clicked.
   await clickThere(inShow.button('更多', overlay), screen)
   await inShow.button('关闭浮窗', overlay).waitFor()
+  await untilFocused(overlay)
   await screen.press('Escape')
   await expect.poll(boundsOf(overlay)).toEqual(button)
   expect(await inShow.addin.received('endshow')).toEqual([])
