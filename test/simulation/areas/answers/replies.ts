@@ -55,7 +55,8 @@ const write = (texts: string[], fields: number, place: string) =>
     async does(lesson, [n, written, sends]) {
       const student = lesson.students[n]!
       const areas = pageOf(student)!.querySelectorAll('textarea')
-      for (const [place, text] of written.entries()) student.type(text, areas[place]!)
+      // A question of the library's has a single blank.
+      for (const [place, area] of areas.entries()) student.type(written[place]!, area)
       if (sends) await send(lesson, student)
     },
   })
