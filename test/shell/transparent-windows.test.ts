@@ -280,18 +280,25 @@ onX11('what is on top stays above a full-screen window that stops being on top',
 
 onX11('the dialog of a file field lies above an always-on-top window, and gives the keys back', async () => {
   const { env, client, person, pixel } = await openOverlay()
-  // Openbox would rather give them to another program than to a window without an entry in the task bar.
   await startSlides(env)
-  await call(client, 'setSkipTaskbar', true)
   await call(client, 'setAlwaysOnTop', true, 'pop-up-menu')
-  await expect.poll(() => person.click(700, 150).then(() => inPage(client, 'clicks > 0'))).toBe(true)
-  await inPage(client, `document.querySelector('input').type = 'file'`)
-  const defaultButton = () => pixel(854, 566)
+  // Openbox would rather give them to the overlay or the slides than to a window without an entry in the task bar.
+  await client.run(async ({ BrowserWindow }, overlay) => {
+    const bounds = { x: 600, y: 100, width: 400, height: 500 }
+    const chat = new BrowserWindow({ ...bounds, frame: false, transparent: true, skipTaskbar: true })
+    chat.setAlwaysOnTop(true, 'screen-saver')
+    await chat.loadFile(overlay)
+    await chat.webContents.executeJavaScript(`void (document.querySelector('input').type = 'file')`)
+  }, overlay)
+  const focused = () =>
+    client.run(({ BrowserWindow }) => BrowserWindow.getAllWindows().map(win => win.isFocused()))
+  await expect.poll(() => person.click(150, 220).then(focused)).toEqual([true, false])
+  const defaultButton = () => pixel(1014, 516)
 
-  await person.click(150, 220)
+  await person.click(750, 320)
   await expect.poll(defaultButton).toEqual([80, 150, 245])
   await expect.poll(() => person.press('Escape').then(defaultButton)).toEqual(green)
-  await expect.poll(() => inPage(client, 'document.hasFocus()')).toBe(true)
+  await expect.poll(focused).toEqual([false, true])
 })
 
 onX11('without a compositor the window is opaque and its page is told to drop the margin', async () => {

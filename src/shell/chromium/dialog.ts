@@ -9,14 +9,20 @@ import type {
   Point,
   Rectangle,
 } from 'electron'
+import { once } from 'node:events'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, extname, resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { app } from './app'
 import { ShellBrowserWindow } from './browser-window'
 import { showDialog, type DialogAnswer, type DialogContent } from './dialog-page'
+import type { Preventable } from './events'
 import { callInPage } from './page-script'
 import { dialogPage } from './page-server'
 import { screen } from './screen'
+
+/** In milliseconds. */
+const maxHandBackTime = 500
 
 /** In the middle of a window, but within its display. */
 function placeOver(bounds: Rectangle, width: number, height: number): Point {
@@ -29,6 +35,17 @@ function placeOver(bounds: Rectangle, width: number, height: number): Point {
   }
 }
 
+/**
+ * A dialog goes once its parent has the keyboard. Otherwise the window manager chooses who gets it, and leaves out a
+ * window that the task bar doesn't have.
+ */
+async function handBack(win: ShellBrowserWindow, parent: ShellBrowserWindow): Promise<void> {
+  const taken = once(parent, 'focus')
+  parent.focus()
+  await Promise.race([taken, wait(maxHandBackTime)]) // a hidden parent takes nothing
+  if (!win.isDestroyed()) win.destroy()
+}
+
 /** A dialog is an ordinary window, so tests can operate it like a user. */
 async function ask<T>(
   parent: ShellBrowserWindow | undefined,
@@ -39,8 +56,11 @@ async function ask<T>(
   const place = parent && placeOver(parent.getBounds(), width, height)
   const own = { parent: parent as unknown as BrowserWindow | undefined }
   const win = new ShellBrowserWindow({ width, height, ...place, title, show: false, ...own })
-  // Once it is gone, the window manager may give the keyboard to another program.
-  win.on('close', () => parent?.focus())
+  win.on('close', (event: Preventable) => {
+    if (!parent || !win.isFocused()) return
+    event.preventDefault()
+    void handBack(win, parent)
+  })
   const closed = new Promise<undefined>(done => win.once('closed', () => done(undefined)))
   const show = (content: DialogContent) =>
     win.webContents.executeJavaScript(callInPage(showDialog, { title, ...content })) as Promise<DialogAnswer>
@@ -50,6 +70,7 @@ async function ask<T>(
   })
   const answer = await Promise.race([answered.catch(() => closed), closed])
   if (!win.isDestroyed()) win.close()
+  await closed
   return answer
 }
 
