@@ -83,8 +83,6 @@ const nameOf = ({ x, y, width, height }: Rectangle): string => [x, y, width, hei
 export class Desktop {
   readonly newWindows: NewWindows
   readonly stack: WindowStack
-  /** The window manager's window for each of Chromium's that is held in one. */
-  readonly holders = new Map<number, number>()
   private readonly grabbed = new Map<string, () => void>()
   private keyboard?: Promise<number[][]>
   /** The pixels of each monitor and work area, by their bounds in units. */

@@ -40,7 +40,6 @@ export class WindowHolder {
     client.ChangeProperty(0, this.wid, atoms.WM_CLASS, stringType, 8, 'lumora\0Lumora\0')
     client.CreateWindow(this.rim, this.wid, 0, 0, 1, 1, 0, 0, 2 /* InputOnly */, 0, {})
     client.MapWindow(this.rim)
-    desktop.holders.set(inner, this.wid)
     this.embed()
     void this.copyTitle()
   }
@@ -137,7 +136,6 @@ export class WindowHolder {
     if (name === 'PropertyNotify' && atom === atoms._NET_WM_NAME) void this.copyTitle()
     if (name === 'DestroyNotify') {
       this.size = [0, 0]
-      this.desktop.holders.delete(this.inner)
       client.DestroyWindow(this.wid)
       client.FreeColormap(this.colormap)
     }

@@ -15,7 +15,6 @@ function play(others: Record<number, { monitor: typeof laptop; fills: boolean }>
   const desktop = {
     atoms: {},
     client: { DeleteProperty: (wid: number) => owners.delete(wid) },
-    holders: new Map(),
     numbers: async (_wid: number, property: string) =>
       ({ _NET_ACTIVE_WINDOW: [active], WM_STATE: [1] })[property] ?? [],
     boundsOf: async (wid: number) => others[wid],

@@ -11,8 +11,6 @@ export interface StackedWindow {
   /** The task bar has it, so the user can switch to it. */
   readonly isListed?: boolean
   readonly isMinimized?: boolean
-  /** Of a dialog that has closed: the window that it belonged to. */
-  readonly closedOver?: number
   monitor(): Rectangle | undefined
   fillsMonitor(): boolean
 }
@@ -35,26 +33,11 @@ export class WindowStack {
 
   async followFocus(): Promise<void> {
     const [wid = 0] = await this.desktop.numbers(this.desktop.root, '_NET_ACTIVE_WINDOW')
-    if (wid) this.returnFocus(wid)
     const own = [...this.owners.keys()].find(({ handle }) => handle === wid)
     // For a moment the window manager still names one that has just gone, or already one that is coming back.
     if (wid === 0 || wid === this.ground.at(-1)?.handle || this.away.has(wid) || own?.parent || own?.level)
       return
-    const onChange = () => {
-      this.arrange()
-      if (other.closedOver) void this.followFocus()
-    }
-    const other = own ?? new OtherWindow(this.desktop, wid, onChange)
-    this.bringForward(other)
-  }
-
-  /** After a dialog of ours openbox gives the focus to another program if the task bar doesn't have the dialog's owner. */
-  private returnFocus(active: number): void {
-    const handles = [...this.owners.keys()].map(({ handle }) => handle)
-    const dialog = this.ground.find(({ closedOver = 0 }) => handles.includes(closedOver))
-    if (!dialog || dialog.handle === active) return
-    this.ground = this.ground.filter(one => one !== dialog)
-    if (dialog.closedOver !== active) this.desktop.activate(dialog.closedOver!)
+    this.bringForward(own ?? new OtherWindow(this.desktop, wid, () => this.arrange()))
   }
 
   private bringForward(window: StackedWindow): void {
