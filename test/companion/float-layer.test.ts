@@ -30,6 +30,20 @@ it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
     const words = await wordsBox()
     return (await page.locator('.bar-frame .card').boundingBox())!.y - words.y - words.height
   }
+  async function dragTo(x: number, y: number): Promise<void> {
+    await logo.hover()
+    await page.mouse.down()
+    await page.mouse.move(x * width, y * height, { steps: 3 })
+    await page.mouse.up()
+  }
+  // A side panel that closes takes it along, but not out of the window.
+  await dispatchInPage(client, 'setVisibleMembers', true)
+  await page.locator('.lesson-members').waitFor()
+  await dragTo(0.99, 0.5)
+  await dispatchInPage(client, 'setVisibleMembers', false)
+  await page.locator('.lesson-members').waitFor({ state: 'detached' })
+  await expect.poll(async () => (await logo.boundingBox())!.x).toBe(width - 40)
+
   for (const [x, y] of [
     [0.2, 0.25],
     [0.8, 0.25],
@@ -38,10 +52,7 @@ it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
     [0.2, 0.99],
     [0.4, 0.99],
   ] as const) {
-    await logo.hover()
-    await page.mouse.down()
-    await page.mouse.move(x * width, y * height, { steps: 3 })
-    await page.mouse.up()
+    await dragTo(x, y)
     await menu.waitFor()
     const box = (await menu.boundingBox())!
     expect(box.x).toBeGreaterThanOrEqual(0)

@@ -47,10 +47,12 @@ export function useFloatLayerDrag({ rootRef }: { rootRef: Readonly<Ref<HTMLEleme
     const [x = 0, y = 0] = drawnOffset()
     const titleBar = Number.parseFloat(style.getPropertyValue('--title-bar-height')) || 0
     const { left, right, top, bottom } = logo!.getBoundingClientRect()
+    // A side panel that closes later takes the layer along.
+    const panelEdge = rootRef.value!.offsetParent!.getBoundingClientRect().right
     grab = { x: event.clientX - x, y: event.clientY - y }
     limits = {
       left: x - left,
-      right: x + innerWidth - right,
+      right: x + panelEdge - right,
       top: y - top + titleBar,
       bottom: y + innerHeight - bottom,
     }
