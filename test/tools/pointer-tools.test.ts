@@ -109,6 +109,8 @@ it('masks the show but leaves it the keys while a tool is on, closes the magnifi
   await clickThere(inShow.button('更多', overlay), screen)
   await inShow.button('关闭浮窗', overlay).waitFor()
   await untilFocused(overlay)
+  await screen.press('Shift+Tab')
+  await overlay.locator('.current:focus').waitFor()
   await screen.press('Escape')
   await expect.poll(boundsOf(overlay)).toEqual(button)
   expect(await inShow.addin.received('endshow')).toEqual([])
