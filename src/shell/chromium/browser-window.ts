@@ -71,7 +71,8 @@ export class ShellBrowserWindow extends WindowGeometry {
 
     if (this.parent) this.applyLevel()
     if (options.alwaysOnTop) this.setAlwaysOnTop(true)
-    if (options.skipTaskbar) this.setSkipTaskbar(true)
+    // As in Electron on Windows, one that can't have the focus has no entry either.
+    if (options.skipTaskbar || options.focusable === false) this.setSkipTaskbar(true)
     if (options.fullscreen) this.changeFullScreen(true)
     if (options.show !== false) this.show()
     // Most callers load a URL in the same tick; the window then opens directly on it.

@@ -44,7 +44,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
   }
 
   get isListed(): boolean {
-    return this.options.focusable && !this.states.has('_NET_WM_STATE_SKIP_TASKBAR')
+    return !this.states.has('_NET_WM_STATE_SKIP_TASKBAR')
   }
 
   attach({ wid, session, transparency }: OpenedPage): void {
