@@ -1,6 +1,7 @@
 import { bridge } from '@/renderer/common/bridge'
 import { useLessonSession } from '@/renderer/features/lesson/lesson-session'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
+import { restingLayout } from '@/renderer/features/meeting/layouts/layout-choice'
 import { AddinStatusMap, LessonAllStatus, MeetingMode, QRCodeSize } from '@/shared/constants'
 import { useStore } from '@/store'
 import { watch, type Ref } from 'vue'
@@ -29,7 +30,7 @@ export function useAddinStatus(showAddinPPT: Ref<boolean>): void {
     // The add-in has crashed, and the teacher has to get at the presentation program.
     if (status === AddinStatusMap.NO && state.visibleAddin) dropFromTop()
     if (status !== AddinStatusMap.QR && status !== AddinStatusMap.QUIT) return
-    setLayout(MeetingMode.DEFAULT)
+    setLayout(restingLayout(state))
     dispatch('setQRCode', QRCodeSize.BIG)
     // A document of our own may have taken the show's place.
     if (status !== AddinStatusMap.QUIT || state.visibleLesson) return

@@ -1,6 +1,7 @@
 import { bridge } from '@/renderer/common/bridge'
 import { dispatchShared } from '@/renderer/common/dispatch-shared'
 import { useLessonView } from '@/renderer/features/lesson/use-lesson-view'
+import { restingLayout } from '@/renderer/features/meeting/layouts/layout-choice'
 import { LessonAllStatus, MeetingMode, QRCodeSize } from '@/shared/constants'
 import { useStore } from '@/store'
 import { watch } from 'vue'
@@ -30,7 +31,7 @@ export function useLessonScreen({ bigCodeInShow = false } = {}) {
 
   function handleClosedLesson(): void {
     void handleExitFullscreen()
-    setMeetingLayout(MeetingMode.DEFAULT)
+    setMeetingLayout(restingLayout(state))
     clearProjector()
   }
 

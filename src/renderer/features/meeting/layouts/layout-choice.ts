@@ -12,7 +12,7 @@ export function foldMeeting(): void {
   const { state, dispatch } = useStore()
   if (state.meetingLayout !== MeetingMode.SPEAKER && state.meetingLayout !== MeetingMode.JIUGONGGE) return
   const showsSlides = state.visibleAddin || state.fullscreen
-  dispatch('setMeetingLayout', showsSlides ? MeetingMode.ACTIVE : MeetingMode.DEFAULT)
+  dispatch('setMeetingLayout', showsSlides ? MeetingMode.ACTIVE : restingLayout(state))
 }
 
 interface LessonView {
@@ -22,10 +22,14 @@ interface LessonView {
   localSharing: boolean
 }
 
+/** Without slides, everybody stands in the lesson's window, unless the class sees the screen through it. */
+export const restingLayout = ({ localSharing }: { localSharing: boolean }): MeetingMode =>
+  localSharing ? MeetingMode.ACTIVE : MeetingMode.DEFAULT
+
 /** The layout that leaves visible whatever is behind the meeting. */
 export function foldedLayout(view: LessonView): MeetingMode {
   if (view.visibleAddin) return MeetingMode.ACTIVE
   if (view.visibleLesson)
     return view.lessonStatus === LessonAllStatus.canStartLesson ? MeetingMode.DEFAULT : MeetingMode.ACTIVE
-  return view.localSharing ? MeetingMode.ACTIVE : MeetingMode.DEFAULT
+  return restingLayout(view)
 }
