@@ -77,14 +77,16 @@ export function followDisplays(main: MainWindow): () => void {
   }
 
   /** When a laptop's lid is opened, the projector changes its place, and the window's old one is on the laptop. */
-  function onChanged(_event: unknown, { id }: Display, metrics: string[]): void {
+  function onChanged(_event: unknown, display: Display, metrics: string[]): void {
     // The work area also changes when the window hides the Dock, as it does over a show on macOS.
     if (!metrics.includes('bounds')) return
     whenSettled(() => {
       placeOverlays()
       storeDisplays()
     })
-    if (id === main.displayId) main.place()
+    if (display.id !== main.displayId) return
+    main.place()
+    bringCamera(display)
   }
 
   const stop = subscribe(screen, {
