@@ -229,7 +229,8 @@ export class Desktop {
       if (!isResized && event.atom !== this.atoms._NET_WORKAREA) return
       clearTimeout(settling)
       // The window manager renews the work area later than the X server changes the monitors, and often twice.
-      const report = () => void this.displays().then(listener)
+      // One that goes meanwhile brings another event.
+      const report = () => void this.displays().then(listener, () => {})
       settling = setTimeout(report, isResized ? maxRenewalTime : renewalPause).unref()
     }
   }

@@ -8,7 +8,7 @@ export interface Output {
   bounds: Rectangle
 }
 
-/** The primary one first. Empty if the X server doesn't tell. */
+/** The primary one first. Those that show the same count as one. Empty if the X server doesn't tell. */
 export async function listOutputs(client: XClient, root: number): Promise<Output[]> {
   const randr = await answer<RandR>(reply => client.require('randr', reply)).catch(() => undefined)
   if (!randr) return []
@@ -22,4 +22,7 @@ export async function listOutputs(client: XClient, root: number): Promise<Output
   return areas
     .flatMap(({ x, y, width, height, output: [id] }) => (id ? [{ id, bounds: { x, y, width, height } }] : []))
     .toSorted((a, b) => Number(b.id === primary) - Number(a.id === primary))
+    .filter(({ bounds: { x, y } }, index, all) => {
+      return all.findIndex(({ bounds }) => bounds.x === x && bounds.y === y) === index
+    })
 }
