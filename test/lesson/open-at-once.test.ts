@@ -1,5 +1,6 @@
 import { danmuwndStates } from '@/shared/constants'
 import { expect, it } from '../support/fixtures'
+import { cameraArgs } from '../support/media'
 import { startMeeting } from '../support/meeting'
 import { dispatchInPage } from '../support/page-store'
 import { showPdf } from '../support/slides'
@@ -12,13 +13,16 @@ const panels = {
   rollcall: { selector: '.rollcall', action: 'setVisibleRollcall', open: true, closed: false },
 }
 
-it('opens nothing unseen behind something else', async ({ inLesson, school }) => {
+it('opens nothing unseen behind something else', async ({ rig, school }) => {
+  const inLesson = await rig.inLesson({ args: await cameraArgs('red') })
   const { page } = inLesson
-  await page.setViewportSize({ width: 1366, height: 768 })
+  await page.setViewportSize({ width: 1220, height: 768 })
   await showPdf(inLesson)
   await startMeeting(inLesson, school, 2)
   const participants = '.meeting-layouts.floating'
   await page.locator(participants).waitFor()
+  // Its texts are the longer ones.
+  await inLesson.dispatch('setNormalSet', { lang: 'en', langHasChange: 1 })
 
   /** The buttons that something else lies over. */
   const covered = (selector: string) =>
