@@ -57,7 +57,7 @@ class ShellScreen extends Emitter implements Partial<Omit<Screen, keyof EventEmi
     return [...this.displays]
   }
 
-  /** The X server lists it first, wherever it stands. */
+  /** It is listed first, wherever it stands. */
   getPrimaryDisplay(): Display {
     return this.displays[0]!
   }
