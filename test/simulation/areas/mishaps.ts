@@ -67,8 +67,9 @@ export const mishaps: Area = {
       says: (n, { someone }) => `${someone(n).name} starts the client again`,
       choice: who,
       weight: 100,
-      can: ({ someone }, n) => !someone(n).computer.isRunning,
-      does: ({ someone }, n) => someone(n).computer.start(),
+      // PowerPoint may have started it in the background.
+      can: ({ someone }, n) => !someone(n).computer.isRunning || someone(n).computer.isHidden,
+      does: ({ someone }, n) => someone(n).computer.openClient(),
     }),
     action({
       says: ([n, seconds], { someone }) => `${someone(n).name}'s computer sleeps for ${seconds} s`,

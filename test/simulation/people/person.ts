@@ -48,7 +48,8 @@ export class Person {
   }
 
   private get document(): Document | undefined {
-    return this.window?.document
+    const isHidden = !this.windowName && this.computer.isHidden
+    return isHidden ? undefined : this.window?.document
   }
 
   /** What has been looked for at this moment: before each turn, somebody looks for everything that could be done. */

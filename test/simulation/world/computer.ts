@@ -106,6 +106,12 @@ export class Computer {
     return windows.find(({ id }) => id === 1) as unknown as PlayedWindow | undefined
   }
 
+  /** The client runs in the background: its main window looks closed. */
+  get isHidden(): boolean {
+    const { mainWindow } = this
+    return mainWindow !== undefined && !mainWindow.isVisible() && !mainWindow.isMinimized()
+  }
+
   /** The page of the main window, if it has one. */
   get page(): PlayedPage | undefined {
     return this.openPages.find(({ windowId }) => windowId === 1)

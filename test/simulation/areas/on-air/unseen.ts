@@ -15,10 +15,6 @@ const isListening = ({ computer }: Person) =>
     ({ url, window }) => url.includes('/lecture-assistant/') && computer.devices.isOn('microphone', window),
   )
 
-/** The main window looks closed. */
-const isClosed = ({ computer: { mainWindow } }: Person) =>
-  mainWindow !== undefined && !mainWindow.isVisible() && !mainWindow.isMinimized()
-
 const starts = {
   'a meeting': ['课堂互动', '开启直播', '互动直播', '开启'],
   'a live': ['课堂互动', '开启直播', '语音直播', '开启直播'],
@@ -97,7 +93,7 @@ export const unseen: Area = {
         if (computer.isAsleep || !computer.page) return undefined
         const listens = isListening(teacher)
         const source = names.find(one => isCaptured(teacher, one))
-        if (isClosed(teacher)) {
+        if (computer.isHidden) {
           if (listens) return 'the companion listens, and the window is closed'
           return source && `the ${source} is on, and the window is closed`
         }
