@@ -58,6 +58,11 @@ export function addMissing(window: DOMWindow, timers: Timers): void {
     },
   })
   Object.assign(HTMLElement.prototype, { showPopover: nothing, hidePopover: nothing, togglePopover: nothing })
+  Object.defineProperty(HTMLElement.prototype, 'offsetParent', {
+    get(this: HTMLElement) {
+      return this.parentElement
+    },
+  })
   Object.defineProperty(HTMLElement.prototype, 'inert', {
     get(this: HTMLElement) {
       return this.hasAttribute('inert')
