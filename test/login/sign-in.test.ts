@@ -149,9 +149,17 @@ describe('on a chosen server', () => {
     await expectSignedIn(page, '林晓燕')
   })
 
-  it('a code that has left the screen signs nobody in', async ({ loginPage: page, school, service }) => {
+  it('a code that has left the screen signs nobody in', async ({
+    client,
+    loginPage: page,
+    school,
+    service,
+  }) => {
+    /** The client hangs up, of which the service hears a moment later. */
+    const isDropped = async () => (await client.requests('/api/v3/user/login')).at(-1)?.took !== undefined
     const hidden = await codeToken(page)
     await page.getByRole('button', { name: '账密登录' }).click()
+    await expect.poll(isDropped).toBe(true)
     await school.control('confirm', { token: hidden, person: '王梓涵' })
     expect(await whoIsSignedIn(page)).toBe(null)
     await page.getByRole('button', { name: '微信扫码登录' }).click()
