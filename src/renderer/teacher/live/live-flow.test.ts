@@ -338,6 +338,19 @@ describe('starting', () => {
     expect(confirm).not.toHaveBeenCalled()
   })
 
+  it('runs although the first answer to its start was lost', async () => {
+    const { handleStartLive } = await openDialog()
+    service.mockImplementation(async (_method, address) => {
+      const isLost = lastWord(address) === 'start-live' && requests('start-live').length === 1
+      return isLost ? { ok: false, isTemporary: true } : (replies[lastWord(address)] ?? { ok: true })
+    })
+    await handleStartLive()
+    pushSucceeds()
+    await wait()
+    expect(state.live.liveInfo).toMatchObject({ liveId: 7 })
+    expect(toast).not.toHaveBeenCalled()
+  })
+
   it.for([
     { failures: 1, isTold: false },
     { failures: 2, isTold: true },

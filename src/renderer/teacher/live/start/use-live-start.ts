@@ -114,7 +114,10 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
   async function startLive({ stream, pushUrl }: NonNullable<typeof pushRecord>) {
     const address = stream && pushUrl ? { stream, pushUrl } : {}
     const body = { liveType, wsPush: wsPush?.() ?? true, ...address } as const
-    const reply = await callService('POST', API.teacher.new_start_live, body)
+    const start = () => callService('POST', API.teacher.new_start_live, body)
+    let reply = await start()
+    // The class may be watching already, and only the answer was lost.
+    if (!reply.ok && reply.isTemporary) reply = await start()
     if (!reply.ok) console.error('startLive:', reply.message)
     return reply.data
   }
