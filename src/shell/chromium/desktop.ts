@@ -4,6 +4,7 @@ import { shellEvents } from './events'
 import { NewWindows } from './new-windows'
 import { listOutputs } from './outputs'
 import { WindowStack } from './window-stack'
+import { workAreas } from './work-areas'
 import type { Keys } from './keyboard'
 import x11, {
   type PointerPlace,
@@ -45,6 +46,7 @@ const atomNames = [
   'WM_STATE',
   'WM_TAKE_FOCUS',
   'WM_TRANSIENT_FOR',
+  '_GTK_WORKAREAS_D0',
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
   '_NET_CLIENT_LIST',
@@ -59,6 +61,8 @@ const atomNames = [
   '_NET_WM_STATE_SKIP_PAGER',
   '_NET_WM_STATE_SKIP_TASKBAR',
   '_NET_WM_STATE_STICKY',
+  '_NET_WM_STRUT',
+  '_NET_WM_STRUT_PARTIAL',
   '_NET_WM_WINDOW_TYPE',
   '_NET_WM_WINDOW_TYPE_NORMAL',
   '_NET_WM_WINDOW_TYPE_UTILITY',
@@ -184,17 +188,14 @@ export class Desktop {
 
   /** One display per monitor, with its work area, in Electron's units. */
   async displays(): Promise<{ id: number; bounds: Rectangle; workArea: Rectangle; scaleFactor: number }[]> {
-    const [outputs, root, [x = 0, y = 0, width = 0, height = 0]] = await Promise.all([
-      listOutputs(this.client, this.root),
-      this.boundsOf(this.root),
-      this.numbers(this.root, '_NET_WORKAREA'),
-    ])
-    if (outputs.length === 0) outputs.push({ id: 1, bounds: root })
+    const outputs = await listOutputs(this.client, this.root)
+    if (outputs.length === 0) outputs.push({ id: 1, bounds: await this.boundsOf(this.root) })
     this.wholeMonitors = outputs.map(({ bounds }) => bounds)
-    return outputs.map(({ id, bounds }) => ({
+    const areas = await workAreas(this, this.wholeMonitors)
+    return outputs.map(({ id, bounds }, index) => ({
       id,
       bounds: this.inUnits(bounds),
-      workArea: this.inUnits(width ? intersection(bounds, { x, y, width, height }) : bounds),
+      workArea: this.inUnits(areas[index]!),
       scaleFactor: this.scale,
     }))
   }
@@ -420,7 +421,7 @@ export function answer<T>(ask: (reply: (error: Error | null, value: T) => void) 
   })
 }
 
-function intersection(a: Rectangle, b: Rectangle): Rectangle {
+export function intersection(a: Rectangle, b: Rectangle): Rectangle {
   const x = Math.max(a.x, b.x)
   const y = Math.max(a.y, b.y)
   return {
