@@ -87,6 +87,24 @@ it('keeps what is written on several boards, and sends old and new strokes on a 
     }
     await page.mouse.up()
     expect(await inkAt(canvas, [297, 510], [650, 520])).toEqual([black, black])
+    // A page that is busy gets all of them as one event.
+    await page.mouse.move(600, 600)
+    await page.mouse.down()
+    const isBusy = page.evaluate(() => {
+      for (const end = performance.now() + 500; performance.now() < end;);
+    })
+    const now = Date.now() / 1000
+    const moves = [
+      { x: 650, y: 700 },
+      { x: 700, y: 700 },
+      { x: 750, y: 700 },
+      { x: 800, y: 600 },
+    ].map((place, index) =>
+      devtools.send('Input.dispatchMouseEvent', { ...pen, ...place, timestamp: now + index / 20 }),
+    )
+    await Promise.all([isBusy, ...moves])
+    await page.mouse.up()
+    expect(await inkAt(canvas, [700, 700])).toEqual([black])
   }
   await press('板擦')
   await drawLine(page, [300, 120], [300, 220])

@@ -25,6 +25,7 @@ interface PageEvent {
   readonly pointerType: string
   readonly pressure: number
   composedPath(): PageElement[]
+  getCoalescedEvents(): PageEvent[]
   preventDefault(): void
   stopPropagation(): void
 }
@@ -179,7 +180,8 @@ export function joinMouseMoves(): void {
         release = () => captor.releasePointerCapture(pointerId)
       }
       const values = { ...mouse, pressure: pressure || (buttons ? 0.5 : 0) }
-      for (const [key, value] of Object.entries(values)) Object.defineProperty(event, key, { value })
+      for (const move of [event, ...event.getCoalescedEvents()])
+        for (const [key, value] of Object.entries(values)) Object.defineProperty(move, key, { value })
     })
   }
 }

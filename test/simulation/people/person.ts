@@ -213,7 +213,7 @@ export class Person {
     for (const [type, x] of Object.entries(moves)) {
       const buttons = type === 'pointerup' ? 0 : 1
       const event = new MouseEvent(type, { bubbles: true, cancelable: true, buttons })
-      const place = { pointerId: 1, offsetX: x, offsetY: height * scale }
+      const place = { pointerId: 1, offsetX: x, offsetY: height * scale, getCoalescedEvents: () => [] }
       for (const [key, value] of Object.entries(place)) Object.defineProperty(event, key, { value })
       canvas.dispatchEvent(event)
       await this.computer.options.clock.pass(40)

@@ -1,3 +1,4 @@
+import { movesOf } from '@/renderer/common/pointer-moves'
 import { useEventListener } from '@vueuse/core'
 import type { Ref } from 'vue'
 import { pixelRatio } from './capture'
@@ -40,7 +41,9 @@ export function initCanvasEvent(
   useEventListener(canvas, ['pointermove', 'pointerup'], event => {
     if (drawOpen?.pointerId !== event.pointerId) return
     event.preventDefault()
-    draw(drawOpen.stroke, drawOpen.stroke.add(pointOf(event), { isRelease: event.type === 'pointerup' }))
+    const { stroke } = drawOpen
+    const isRelease = event.type === 'pointerup'
+    for (const move of movesOf(event)) draw(stroke, stroke.add(pointOf(move), { isRelease }))
   })
 
   useEventListener(canvas, 'lostpointercapture', ({ pointerId }) => {

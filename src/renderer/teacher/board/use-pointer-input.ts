@@ -1,3 +1,4 @@
+import { movesOf } from '@/renderer/common/pointer-moves'
 import { eraseAt, marksBetween, strokeLine, strokePath, type Point } from '@/renderer/features/board/painter'
 import type { BoardStroke, StrokePoint } from '@/shared/records/board'
 import { useStore } from '@/store'
@@ -95,7 +96,9 @@ export function usePointerInput(
 
   useEventListener(canvas, 'pointerdown', begin)
   // The release may have gone to another program.
-  useEventListener(canvas, 'pointermove', event => (event.buttons > 0 ? follow(event, false) : stop(event)))
+  useEventListener(canvas, 'pointermove', event =>
+    event.buttons > 0 ? movesOf(event).forEach(move => follow(move, false)) : stop(event),
+  )
   useEventListener(canvas, 'pointerup', event => follow(event, true))
   useEventListener(canvas, 'pointercancel', stop)
   surface.addInput({

@@ -1,3 +1,4 @@
+import { movesOf } from '@/renderer/common/pointer-moves'
 import { colorOf } from '@/renderer/features/board/colors'
 import { strokeLine } from '@/renderer/features/board/painter'
 import type { CommentLines } from '@/shared/records/pens'
@@ -38,8 +39,9 @@ export function useCommentPen(
   useEventListener(canvas, 'pointermove', event => {
     if (stroke?.pointerId !== event.pointerId) return
     const { lines } = stroke
-    lines.coords.push(pointOf(event, lines.lineWidth))
-    drawWithColor(canvas.value!.getContext('2d')!, { ...lines, coords: lines.coords.slice(-2) })
+    const added = movesOf(event).map(move => pointOf(move, lines.lineWidth))
+    drawWithColor(canvas.value!.getContext('2d')!, { ...lines, coords: [lines.coords.at(-1)!, ...added] })
+    lines.coords.push(...added)
   })
 
   useEventListener(canvas, ['pointerup', 'pointerleave', 'pointercancel'], event => {
