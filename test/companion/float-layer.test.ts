@@ -78,7 +78,7 @@ it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
   await tap(page, 0.5 * width, 0.5 * height)
   await menu.waitFor({ state: 'detached' })
 
-  await logo.hover()
+  await logo.hover({ position: { x: 20, y: -6 } }) // the head is above the logo
   await menu.waitFor()
   await page.keyboard.press('Escape')
   await menu.waitFor({ state: 'detached' })
