@@ -3,6 +3,7 @@ import { linesOn } from '../page/canvas'
 import type { Person } from '../people/person'
 import { action, memory, type Area } from '../story/area'
 import { attendsAsStudent, type Lesson } from '../story/lesson'
+import { asker } from './colleague'
 import { runningShows } from './shown/power-point'
 import { fullSlide, notePlace, titleShown, wishes } from './shown/seen'
 import { phones } from './talk/roll-call'
@@ -173,7 +174,8 @@ export const boards: Area = {
       says: 'The class is where the projector is: at the board while it covers the slides, otherwise at the slide',
       broken(lesson) {
         const { teacher, teachers, students } = lesson
-        if (!teacher.isTeaching) return undefined
+        // The class stays with a colleague who has taken the lesson over, until this teacher has answered.
+        if (!teacher.isTeaching || asker(teacher)) return undefined
         const { settled } = lesson.world.school.code.show.showOf(lesson.record)
         const covers = ownBoard(teacher) && teacher.find('.board-tools')
         // A page that lies over the board leaves the class there, and so does a colleague who takes the lesson over.

@@ -31,6 +31,7 @@ function wish(lesson: Lesson) {
     lesson.teacher.route === '/teacher' &&
     !lesson.teacher.find('.rollcall') &&
     !isAskedWhoTeaches(lesson.teacher) &&
+    !asker(lesson.teacher) &&
     wanted.lessonPage === lessonPage(lesson.teacher) &&
     line.since < wanted.since &&
     // A show from before a crash is joined to the lesson as soon as PowerPoint answers.
