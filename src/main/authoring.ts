@@ -113,6 +113,17 @@ type Presenter = 'PowerPoint' | 'lesson page'
 /** Who shows slides. The lesson page has begun to before PowerPoint reports the end of its show. */
 const presenters = new Set<Presenter>()
 
+/** The add-in reports PowerPoint's shows in the same way on both systems. */
+export function followShows(): void {
+  lumo.store.subscribe(({ type, payload }) => {
+    const isMessage = type === 'setAddinMsg' || type === 'setMacAddinMsg'
+    if (isMessage && payload?.op === 'beginslideshow') clearForShow('PowerPoint')
+    if (isMessage && payload?.op === 'showfinished') restoreAfterShow('PowerPoint')
+    // PowerPoint has quit or crashed.
+    if (type === 'setAllPresentation' && payload.list.length === 0) restoreAfterShow('PowerPoint')
+  })
+}
+
 export function clearForShow(presenter: Presenter): void {
   presenters.add(presenter)
   for (const { suspend } of besidePresentation) suspend()

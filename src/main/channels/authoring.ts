@@ -1,4 +1,4 @@
-import { clearForShow, restoreAfterShow } from '../authoring'
+import { clearForShow, followShows, restoreAfterShow } from '../authoring'
 import { fetchBilibiliPages } from '../bilibili-pages'
 import { removeTmpFile, saveExerciseFile } from '../exercise-files'
 import { lumo } from '../lumo'
@@ -20,6 +20,7 @@ export function answerAuthoring(): void {
   })
   listen('close-webvideo', webVideoWindow.hide)
   listen('close-user', userCardWindow.close)
+  followShows()
   listen('covers-presentation', covers => (covers ? clearForShow : restoreAfterShow)('lesson page'))
 
   answer('is-mac-addin-linked', () => Boolean(lumo.macAddin?.isLinked()))

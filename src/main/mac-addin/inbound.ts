@@ -3,7 +3,7 @@ import type { FromMacAddin } from '@/shared/addin-messages'
 import { AddinStatusMap } from '@/shared/constants'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { assistantWindowMessages } from '../addin/assistant-messages'
-import { authoringMessages, clearForShow, closeProblemSetting, restoreAfterShow } from '../authoring'
+import { authoringMessages, closeProblemSetting } from '../authoring'
 import { lumo } from '../lumo'
 import { assistantMessages, onPresentationClosed } from './assistant-bridge'
 import { uploadMessages } from './libs-upload'
@@ -21,6 +21,7 @@ type Handlers = { [Op in FromMacAddin['op']]?: (message: FromMacAddin<Op>) => un
 const forWindows = new Set<FromMacAddin['op']>([
   'login', 'relogin', 'logoff', 'switchconfigindex', 'newlesson', 'showpresentation', 'endlesson',
   'blackpage', 'delete', 'showpresfailed', 'settings', 'feedback', 'aboutus', 'announcement', 'webpaper',
+  'showfinished',
 ])
 
 const handlers: Handlers = {
@@ -60,13 +61,8 @@ const handlers: Handlers = {
   },
   beginslideshow(message) {
     closeProblemSetting()
-    clearForShow('PowerPoint')
     toWindows(message)
     powerPointScript.macro('ShowPresAsync', [documentsFolder()])
-  },
-  showfinished(message) {
-    restoreAfterShow('PowerPoint')
-    toWindows(message)
   },
   uploadconfirm(message) {
     authoringMessages.uploadconfirm(message)

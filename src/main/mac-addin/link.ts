@@ -1,6 +1,5 @@
 /** The state of the link with the add-in on macOS, and its heartbeat. */
 import { AddinStatusMap } from '@/shared/constants'
-import { restoreAfterShow } from '../authoring'
 import { AddinLink, lumo } from '../lumo'
 import { aiAssistantWindow, assistantToolbarWindow } from '../windows/assistant-windows'
 import { powerPointScript } from './power-point-script'
@@ -37,7 +36,6 @@ export function onCloseConnection(): void {
   closeLink()
   stopXintiao()
   failUpload()
-  restoreAfterShow('PowerPoint')
   lumo.store.dispatch('setAllPresentation', { currPath: '', list: [] })
   lumo.addin = AddinLink.CLOSING
   lumo.main.waitCloseApp()

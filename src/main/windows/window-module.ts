@@ -182,6 +182,7 @@ export function windowModule<Options extends object = object>(
 
   function show(options?: Options): void {
     if (!win) return void create(options)
+    showsWhenReady = false
     if (win.isMinimized()) win.restore()
     if (kind.level) win.setAlwaysOnTop(true, kind.level)
     if (kind.appears === 'inactive') win.showInactive()
@@ -203,7 +204,7 @@ export function windowModule<Options extends object = object>(
     show,
     hide,
     suspend() {
-      if (!win?.isVisible()) return
+      if (!win || !(win.isVisible() || showsWhenReady)) return
       hide()
       isSuspended = true
     },
