@@ -118,6 +118,21 @@ it('resumes the running lesson also while another one is being opened', async ({
   await addin.until(({ lessonId, show }) => lessonId && show?.stage === 'ready')
 })
 
+it('stays in a lesson that still loads when PowerPoint, which does not know it yet, asks for a new one', async ({
+  rig,
+  school,
+}) => {
+  const client = await rig.signedIn({ as: seededLesson.teacher })
+  const addin = await rig.addin(client)
+  await addin.until(state => state.linked)
+  await school.fail('/api/v3/lesson/basic-info', { delayMs: 3000 })
+  await client.button('进入课堂').first().click()
+  await expect.poll(client.route).toContain('#/teacher')
+  await addin.press('start-lesson')
+  await addin.until(state => state.lessonId)
+  expect(client.route()).toContain('#/teacher')
+})
+
 it('asks on a shared computer whose lesson the show is for', async ({ inLesson: client, rig, school }) => {
   const addin = await rig.addin(client)
   await addin.until(state => state.lessonId)

@@ -20,11 +20,7 @@ const wanted = memory((): { by?: Person } => ({}))
 
 function wishToPresent(lesson: Lesson, person: Person): void {
   wanted(lesson).by = person
-  const isOutdated = () =>
-    wanted(lesson).by !== person ||
-    lesson.record.endedAt !== undefined ||
-    // PowerPoint offers a new lesson until it has heard of this one.
-    person.route === '/class-opening'
+  const isOutdated = () => wanted(lesson).by !== person || lesson.record.endedAt !== undefined
   wish(lesson, person, 'to present the lesson', () => presents(lesson, person) || isOutdated())
 }
 

@@ -92,9 +92,10 @@ export const powerPointActions: Action[] = [
     weight: 15,
     can: ({ teacher }) => program(teacher) && !program(teacher)!.state.show && !isCovered(teacher),
     does(lesson) {
+      const { lessonId, title } = program(lesson.teacher)!.state
       void program(lesson.teacher)!.press('start-lesson', {})
-      // Outside a lesson it offers a new one. Whoever goes back to the old one has to start the show there.
-      if (lesson.teacher.isTeaching) want(lesson, program(lesson.teacher)!.state.title)
+      // If it knows of no lesson, it offers a new one. Whoever goes back to the old one has to start the show there.
+      if (lesson.teacher.isTeaching && lessonId) want(lesson, title)
     },
   }),
   action({
