@@ -236,10 +236,12 @@ export function captureSources(main: CaptureHelp): void {
     let { value: latest } = answer
     if (!latest) throw new DOMException('Permission denied', 'NotAllowedError')
     let hasEnded = false
+    let isStill = false
     void (async () => {
       for (;;) {
         const { value } = await reader.read()
         if (!value) break
+        isStill = false
         latest?.close()
         latest = value
       }
@@ -251,6 +253,14 @@ export function captureSources(main: CaptureHelp): void {
       latest = undefined
       return frame
     }
-    return play(next, 15, () => track.stop())
+    /** Chromium can crash if a picture arrives while the capture ends, so that waits for a still screen, at most 5 s. */
+    async function stop(): Promise<void> {
+      for (let pauses = 25; pauses > 0 && !isStill; pauses--) {
+        isStill = true
+        await new Promise(done => setTimeout(done, 200))
+      }
+      track.stop()
+    }
+    return play(next, 15, () => void stop())
   }
 }
