@@ -26,7 +26,7 @@ import { prepareServiceRequests } from './service-requests'
 import { registerShortcuts } from './shortcuts'
 import { directorLessonWindow, directorWindow } from './windows/director-windows'
 import { mainWindow } from './windows/main-window'
-import { followsCrash } from './windows/page-crash'
+import { followsCrash, recoverFromBrowserCrash } from './windows/page-crash'
 import { webLessonWindow } from './windows/web-lesson-window'
 
 takeMeetingKey()
@@ -101,6 +101,7 @@ function answerApplication(): void {
     console.error('Renderer process crashed:', details)
     if (lumo.addiohook) lumo.systemEventHook?.unloadHook()
   })
+  app.on('child-process-gone', (_event, { name }) => name === 'Chromium' && recoverFromBrowserCrash())
   handleQuit()
 }
 

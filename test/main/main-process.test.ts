@@ -1,9 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { freePort } from '../../scripts/launch'
+import { freePort, usesElectron } from '../../scripts/launch'
 import { storeState } from '../support/client'
-import { crash } from '../support/crash'
+import { crash, crashBrowser } from '../support/crash'
 import { expect, it } from '../support/fixtures'
 import { mainPage } from '../support/relaunched'
 import { waitFor } from '../support/waiting'
@@ -101,6 +102,21 @@ it('a hidden page that crashes is reloaded; a visible one that no longer answers
   expect(ended).toBe(false)
   await send(relaunched, 'win-close', {})
   expect(await client.ended()).toBe(0)
+})
+
+it('is back and offers the lesson after Chromium has crashed, and gives up on one that fails at its start', async ({
+  skip,
+  rig,
+  inLesson,
+}) => {
+  skip(usesElectron, 'needs a browser apart from the main process, which Electron has not')
+  await sleep(10_000) // sooner it would be a failed start
+  await crashBrowser(inLesson.page)
+  await inLesson.reattach()
+  await inLesson.button('进入课堂').first().waitFor()
+
+  const failed = await rig.client({ env: { LUMORA_CHROMIUM: '/bin/false' } }).catch(String)
+  expect(String(failed).match(/Chromium has ended unexpectedly/g)).toHaveLength(1)
 })
 
 it('keeps what the add-in on macOS asks for, and ends with its main window there too', async ({ rig }) => {

@@ -144,6 +144,8 @@ export class ClientUnderTest {
     const ended = this.ended()
     const devtools = await this.browser.newBrowserCDPSession()
     const { processInfo } = await devtools.send('SystemInfo.getProcessInfo')
+    // First, because it starts again when its browser has gone.
+    this.launched.process.kill('SIGKILL')
     // A process that is just starting has the id 0, which would kill this whole test run.
     for (const { id } of processInfo.filter(({ id }) => id > 0)) {
       try {
@@ -152,7 +154,6 @@ export class ClientUnderTest {
         // It has gone with its parent.
       }
     }
-    this.launched.process.kill('SIGKILL')
     await ended
     // The browser outlives the main process for a moment, and `reattach` must not take it for the next one.
     await waitFor(() => !this.browser.isConnected(), 'the browser to exit')

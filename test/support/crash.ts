@@ -6,3 +6,12 @@ export async function crash(page: Page): Promise<void> {
   session.send('Page.crash').catch(() => {})
   await crashed
 }
+
+/** Ends every page at once, which the Chromium shell's main process outlives. */
+export async function crashBrowser(page: Page): Promise<void> {
+  const browser = page.context().browser()!
+  const session = await browser.newBrowserCDPSession()
+  const gone = new Promise(done => browser.once('disconnected', done))
+  session.send('Browser.crash').catch(() => {})
+  await gone
+}

@@ -26,6 +26,15 @@ export function recoverFromCrash(win: BrowserWindow, details: { reason: string }
   }, 3000)
 }
 
+/**
+ * In the Chromium shell the browser is a process of its own, and all windows are gone with it. A client in the
+ * background only waits for the add-in, which starts it when it needs it.
+ */
+export function recoverFromBrowserCrash(): void {
+  if (lumo.willQuitApp || lumo.main.isIntray) app.exit(1)
+  else void relaunch()
+}
+
 const frozen = new WeakSet<BrowserWindow>()
 
 /** A page that no longer answers counts as crashed. */

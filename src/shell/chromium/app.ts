@@ -24,6 +24,9 @@ const forwardedEvents = [
   'web-contents-created',
 ]
 
+/** In seconds: a browser that ends sooner would probably do so again. */
+const shortestRun = 10
+
 class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter | 'commandLine'>> {
   readonly commandLine = new ShellCommandLine(process.argv.slice(2))
   /** Electron decides by the name of its executable, which is Node here. */
@@ -71,6 +74,10 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
       acceleration: this.acceleration,
       crashDumps: this.getPath('crashDumps'),
       locale: this.getLocale(),
+    }).catch(error => {
+      // Such as a display that has gone with the user's session.
+      console.error(`${this.name} can't start:`, error)
+      return process.exit(1)
     })
     void browser.ended.then(() => this.onBrowserEnded())
     this.ready = true
@@ -174,11 +181,16 @@ class ShellApp extends Emitter implements Partial<Omit<App, keyof EventEmitter |
     setTimeout(() => this.exit(1), 5000)
   }
 
-  /** Without the browser there are no windows and no way to open one. */
+  /**
+   * Without the browser there are no windows and no way to open one. A listener ends the program or starts it again. It
+   * isn't asked soon after the start, because that could go on for ever.
+   */
   private onBrowserEnded(): void {
     if (this.leaving === 'exiting') return
     console.error('Chromium has ended unexpectedly')
-    this.exit(1)
+    const details = { type: 'Unknown', name: 'Chromium', reason: 'crashed', exitCode: 1 }
+    const mayStartAgain = this.leaving === 'no' && process.uptime() > shortestRun
+    if (!mayStartAgain || !this.emit('child-process-gone', {}, details)) this.exit(1)
   }
 
   // ── About the program
