@@ -111,12 +111,17 @@ it('closes a page over PowerPoint’s show by Escape while another program has t
   const { page, addin } = inShow
   const other = await startOtherProgram(rig, screen)
   await useRealFocus(page)
+  // The show takes the focus when it begins, and a second later.
+  await expect.poll(() => addin.received('activate')).toHaveLength(2)
   for (const address of ['/contributions', '/wordclouddanmu?type=danmu&num=1&keyword=x']) {
     await inShow.open(address)
     const opened = page.locator('.teacher-index > .page')
     await opened.waitFor()
-    // The opened page takes the focus once.
-    await expect.poll(() => (other.focus(), other.getsKey('Escape'))).toBe(false)
+    // The opened page takes the focus. Until the client has given back the key for that, it is still registered from before.
+    await page.waitForFunction(() => document.hasFocus())
+    await expect.poll(() => other.getsKey('Escape')).toBe(true)
+    other.focus()
+    await expect.poll(() => other.getsKey('Escape')).toBe(false)
     await screen.press('Escape')
     await opened.waitFor({ state: 'detached' })
     // Its own show has uses for the key.
