@@ -24,7 +24,7 @@ export interface StackedWindow {
 export class WindowStack {
   /** Among those of one level, the one that was shown or raised last is the last here, and on top. */
   private readonly owners = new Map<StackedWindow, number>()
-  /** The handles of ours that the client has hidden or minimised. */
+  /** The handles of ours that the client has hidden or minimised, or not shown yet. */
   private readonly away = new Set<number>()
   /** What has had the focus, the latest last, without counting our windows on top. */
   private ground: StackedWindow[] = []
@@ -45,24 +45,23 @@ export class WindowStack {
     this.arrange()
   }
 
-  /** For a window that can be seen from now on; `map` shows it. */
-  add(window: StackedWindow, map = () => {}): void {
+  /**
+   * For a window that can be seen from now on, once the window manager has it. GNOME would count one that had an owner
+   * before as part of the owner's program, such as PowerPoint, also for Alt+Tab.
+   */
+  add(window: StackedWindow): void {
     // One that comes back may have got the focus before.
     if (this.away.delete(window.handle)) void this.followFocus()
-    if (!this.owners.has(window)) {
-      this.owners.set(window, 0)
-      this.own(window, this.ownerOf(window))
-    }
-    map()
+    if (!this.owners.has(window)) this.owners.set(window, 0)
     this.arrange()
   }
 
   /** Before it is hidden or minimised: a window manager minimises a window together with the one it is transient for. */
   remove(window: StackedWindow): void {
+    this.away.add(window.handle)
     if (!this.owners.has(window)) return
     if (!window.parent) this.own(window, 0)
     this.owners.delete(window)
-    this.away.add(window.handle)
     this.arrange()
   }
 

@@ -67,6 +67,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
   private adopt(wid: number): void {
     this.wid = wid
     const { desktop } = this
+    desktop.stack.remove(this) // until it is shown
     if (!this.options.decorated) desktop.write(wid, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0])
     // Without a type, one that is transient for another counts as its dialog, without an entry in the task bar. GNOME
     // gives the focus to the ordinary window of a program that was clicked last, also if it refuses.
@@ -115,7 +116,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
     // The window manager puts one that could have the focus and does not want it now below the one that has it.
     this.takeFocus(withFocus)
     this.putInPlace()
-    desktop.stack.add(this, () => desktop.client.MapWindow(wid))
+    desktop.client.MapWindow(wid)
   }
 
   /** Whether the window manager may give this window the focus. A held one passes it on by itself. */
@@ -283,6 +284,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
         if (!byKeyGrab && (event.detail ?? 0) < 5) this.listener.onFocus(event.name === 'FocusIn')
         return
       case 'MapNotify':
+        if (this.mapped) this.desktop.stack.add(this)
         this.takeFocus(true)
         // On a busy machine the window manager may have read the place before we had written it.
         this.place(this.wanted, this.limits)
