@@ -9,8 +9,8 @@ export interface Person {
   doubleClick(x: number, y: number): Promise<void>
   /** Presses the button at one point and releases it at another, where `arrived` can delay that. */
   drag(from: [x: number, y: number], to: [x: number, y: number], arrived?: () => unknown): Promise<void>
-  /** Keys as Electron writes them: "Alt+F4". */
-  press(accelerator: string): Promise<void>
+  /** Keys as Electron writes them: "Alt+F4". `whileHeld` runs before they are released. */
+  press(accelerator: string, whileHeld?: () => unknown): Promise<void>
   /** Small letters and digits. */
   type(text: string): Promise<void>
   leave(): void
@@ -61,11 +61,12 @@ export function personAt({ move, button, key, leave }: Devices): Person {
       await button(1, false)
       await rest()
     },
-    async press(accelerator) {
+    async press(accelerator, whileHeld) {
       const wanted = readAccelerator(accelerator)!
       const held = modifierSymbols.filter(([bit]) => wanted.modifiers & bit).map(([, symbol]) => symbol)
       const all = [...held, wanted.symbol]
       for (const symbol of all) await key(symbol, true)
+      await whileHeld?.()
       for (const symbol of all.reverse()) await key(symbol, false)
       await rest()
     },

@@ -88,6 +88,8 @@ export class Desktop {
   readonly newWindows: NewWindows
   readonly stack: WindowStack
   private readonly grabbed = new Map<string, () => void>()
+  /** When a grabbed key was released last, by the X server's clock. */
+  private releasedAt?: number
   private keyboard?: Promise<number[][]>
   /** The pixels of each monitor and work area, by their bounds in units. */
   private readonly monitors = new Map<string, Rectangle>()
@@ -374,7 +376,9 @@ export class Desktop {
 
   private onEvent(event: XEvent): void {
     if (this.newWindows.onEvent(event)) return
-    if (event.name === 'KeyPress') {
+    if (event.name === 'KeyRelease') this.releasedAt = event.time
+    else if (event.name === 'KeyPress') {
+      if (event.time === this.releasedAt) return // one that is held down repeats both at once
       const modifiers = (event.buttons ?? 0) & (1 | 4 | 8 | 64)
       this.grabbed.get(`${modifiers}:${event.keycode}`)?.()
     } else if (event.name === 'XIRawButtonPress') {
