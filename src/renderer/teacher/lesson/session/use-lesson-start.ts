@@ -18,7 +18,7 @@ import { isOldLesson } from '@/shared/endpoints/lessons'
 import { sameId } from '@/shared/records/id'
 import type { Lesson } from '@/shared/records/lesson'
 import { useStore } from '@/store'
-import { onBeforeUnmount } from 'vue'
+import { onBeforeUnmount, watch } from 'vue'
 
 /** The check-in source of the teacher's lesson page. */
 const lessonPageSource = 10
@@ -31,6 +31,11 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
   const confirm = useOwnConfirm()
   const { title } = document
   onBeforeUnmount(() => (document.title = title))
+  // A document that is opened renames the lesson.
+  watch(
+    () => state.lesson?.title,
+    lessonTitle => lessonTitle && (document.title = lessonTitle),
+  )
 
   async function init(): Promise<void> {
     host.showLoading(3000)
@@ -41,7 +46,6 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
     await whileInLesson(Promise.all([dispatchShared('setLesson', lesson), storePeople(lesson)]))
     void socket.keepOnDisk(unsentMessages(lesson.lessonId, host.checkin.identityId))
     socket.initws()
-    document.title = lesson.title ?? ''
     host.readyLesson.value = lesson
     const { classroomId } = lesson
     if (!state.classroom.name && classroomId) {
