@@ -25,7 +25,8 @@ interface PageEvent {
   readonly pointerType: string
   readonly pressure: number
   composedPath(): PageElement[]
-  getCoalescedEvents(): PageEvent[]
+  /** Outside pages without encryption lack it. */
+  getCoalescedEvents?(): PageEvent[]
   preventDefault(): void
   stopPropagation(): void
 }
@@ -180,7 +181,7 @@ export function joinMouseMoves(): void {
         release = () => captor.releasePointerCapture(pointerId)
       }
       const values = { ...mouse, pressure: pressure || (buttons ? 0.5 : 0) }
-      for (const move of [event, ...event.getCoalescedEvents()])
+      for (const move of [event, ...(event.getCoalescedEvents?.() ?? [])])
         for (const [key, value] of Object.entries(values)) Object.defineProperty(move, key, { value })
     })
   }
