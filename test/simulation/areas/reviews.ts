@@ -72,12 +72,13 @@ export const reviews: Area = {
         const { review } = tasksOf(lesson, student).at(-1)!
         student.type(points, scoreField(student)!)
         await lesson.world.pass(500)
+        // The field allows no more than the question's full score.
+        const score = Math.round(Number(scoreField(student)?.value) * 100)
         if (!student.control('提交', reviewPage(student))) return
         student.press('提交', reviewPage(student))
         await lesson.world.pass(500)
         // Whether to replace the earlier grade.
         if (student.modal && !(await student.pressInTurn('提交'))) return
-        const score = Number(points) * 100
         const place = key(student, review.sent)
         // A failure is told, and the field keeps the grade.
         const earlier =
