@@ -196,10 +196,14 @@ export function captureSources(main: CaptureHelp): void {
     }, wanted.maxFrameRate)
   }
 
+  /** A capture that began before the last one has ended would mostly stand still. */
+  let ending: Promise<void> | undefined
+
   async function capture(wanted: Wanted): Promise<Track> {
     const source = wanted.chromeMediaSourceId ?? ''
     // Only a screenshot wants one size and no frame rate.
     const isStill = wanted.minWidth !== undefined && wanted.maxFrameRate === undefined
+    if (!isStill) await ending
     const way = await main.prepare(source, isStill)
     if (way === 'pictures') return showPictures(source, isStill, wanted)
     try {
@@ -261,6 +265,6 @@ export function captureSources(main: CaptureHelp): void {
       }
       track.stop()
     }
-    return play(next, 15, () => void stop())
+    return play(next, 15, () => void (ending = stop()))
   }
 }
