@@ -59,6 +59,9 @@ it('shows title, code and QR code', async ({ inLesson: { page } }) => {
   await expect
     .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
     .toBeGreaterThan(100)
+  // For the task bar.
+  await page.reload()
+  await expect.poll(() => page.title()).toBe('第七讲 动量守恒')
 })
 
 it('goes on under a page that opens over it', async ({ rig, school }) => {

@@ -35,6 +35,7 @@ export function useLessonStart(host: LessonHost, { exitToIndex }: LessonExit) {
   watch(
     () => state.lesson?.title,
     lessonTitle => lessonTitle && (document.title = lessonTitle),
+    { immediate: true }, // after a reload the lesson is in the store already
   )
 
   async function init(): Promise<void> {
