@@ -36,8 +36,9 @@ export function useCardPosition(card: Readonly<Ref<HTMLElement | null>>) {
       x: width.value - 1.2 * size.width,
       y: height.value - 1.8 * size.minHeight,
     }
-    return {
-      translate: `${clamp(x, 0, width.value - size.width)}px ${clamp(y, 0, height.value - size.height)}px`,
-    }
+    const left = `${clamp(x, 0, width.value - size.width)}px`
+    const top = `${clamp(y, 0, height.value - size.height)}px`
+    // On a small display the floating camera reaches down to the card.
+    return { translate: dragged.value ? `${left} ${top}` : `${left} max(${top}, var(--camera-space, 0px))` }
   })
 }
