@@ -27,10 +27,7 @@ export async function showOtherProgram(rig: Rig, { env }: Screen): Promise<void>
   const place = [1 /* by the user */, otherWindow.x, otherWindow.y, ...Array<number>(15).fill(0)]
   desktop.write(outer, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', place)
   client.MapWindow(outer)
-  const active = async () => {
-    desktop.activate(outer) // GNOME opens it behind the active one
-    return (await desktop.numbers(root, '_NET_ACTIVE_WINDOW'))[0]
-  }
+  const active = async () => (await desktop.numbers(root, '_NET_ACTIVE_WINDOW'))[0]
   await expect.poll(active).toBe(outer)
 }
 

@@ -25,6 +25,9 @@ const eventMask = {
   property: 0x400000,
 }
 
+/** The detail of the root window's events when the focus goes to none of X's windows, or comes back from there. */
+const noWindow = 7
+
 /** In milliseconds. A desktop on Wayland hears of a click before the X server does. */
 const maxClickDelay = 50
 
@@ -122,7 +125,7 @@ export class Desktop {
       this.waiting.get(x)?.()
       this.waiting.delete(x)
     })
-    const events = eventMask.substructure | eventMask.structure | eventMask.property
+    const events = eventMask.substructure | eventMask.structure | eventMask.property | eventMask.focus
     client.ChangeWindowAttributes(root, { eventMask: events })
     this.newWindows = new NewWindows(this)
     this.stack = new WindowStack(this)
@@ -218,6 +221,10 @@ export class Desktop {
   monitorOf({ x, y, width, height }: Rectangle): Rectangle | undefined {
     const middle = { x: x + width / 2, y: y + height / 2, width: 0, height: 0 }
     return this.wholeMonitors.find(monitor => nameOf(intersection(monitor, middle)) === nameOf(middle))
+  }
+
+  onlyMonitor(): Rectangle | undefined {
+    return this.wholeMonitors.length === 1 ? this.wholeMonitors[0] : undefined
   }
 
   /** `pixels` are a window's bounds. */
@@ -389,6 +396,11 @@ export class Desktop {
       void this.clickedWindow(event.time!).then(clicked => clicked && this.activate(clicked, time))
     } else if (event.wid === this.root) {
       this.onRootChanged?.(event)
+      if (event.detail === noWindow) {
+        // Meanwhile X still calls its last one active.
+        if (event.name === 'FocusIn') this.stack.followWaylandFocus()
+        else void this.stack.followFocus()
+      }
       if (event.atom !== this.atoms._NET_ACTIVE_WINDOW) return
       void this.stack.followFocus()
       shellEvents.emit('active-window-changed')

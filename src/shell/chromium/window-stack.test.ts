@@ -20,6 +20,7 @@ function play(others: Record<number, { monitor: typeof laptop; fills: boolean }>
     boundsOf: async (wid: number) => others[wid],
     monitorOf: ({ monitor }: (typeof others)[number]) => monitor,
     fillsMonitor: ({ fills }: (typeof others)[number]) => fills,
+    onlyMonitor: () => projector,
     watch: (wid: number) => void watched.push(wid),
     write: (wid: number, _property: string, _type: string, [owner]: number[]) => void owners.set(wid, owner),
   }
@@ -64,4 +65,23 @@ it('keeps what is on top above the full-screen window of its own monitor, wherev
     seen.push(owners.get(danmu))
   }
   expect(seen).toEqual([lesson, lesson, undefined, undefined, lesson])
+})
+
+it('is always on top of other programs only, for GNOME would open new ones behind the slide show', async () => {
+  const [lesson, slideShow, browser] = [1, 2, 3]
+  const { stack, focus } = play({
+    [slideShow]: { monitor: projector, fills: true },
+    [browser]: { monitor: projector, fills: false },
+  })
+  let isAbove = false
+  stack.add({ ...ours(lesson, 1), setAbove: on => void (isAbove = on) })
+  const seen = []
+  for (const wid of [slideShow, browser, slideShow]) {
+    await focus(wid)
+    seen.push(isAbove)
+  }
+  stack.followWaylandFocus()
+  seen.push(isAbove)
+  await focus(slideShow)
+  expect([...seen, isAbove]).toEqual([false, true, false, true, false])
 })

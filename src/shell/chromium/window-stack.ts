@@ -13,6 +13,8 @@ export interface StackedWindow {
   readonly isMinimized?: boolean
   monitor(): Rectangle | undefined
   fillsMonitor(): boolean
+  /** Whether the window manager keeps it above all ordinary windows. */
+  setAbove?(on: boolean): void
 }
 
 /**
@@ -38,6 +40,12 @@ export class WindowStack {
     if (wid === 0 || wid === this.ground.at(-1)?.handle || this.away.has(wid) || own?.parent || own?.level)
       return
     this.bringForward(own ?? new OtherWindow(this.desktop, wid, () => this.arrange()))
+  }
+
+  /** For a program on Wayland. X knows neither its window nor, if there are several monitors, where it is. */
+  followWaylandFocus(): void {
+    const monitor = () => this.desktop.onlyMonitor()
+    this.bringForward({ handle: 0, level: 0, monitor, fillsMonitor: () => false })
   }
 
   private bringForward(window: StackedWindow): void {
@@ -74,6 +82,8 @@ export class WindowStack {
       // It tells of one after the other.
       if (minimized.some(({ handle }) => handle === window.handle || handle === owner)) continue
       this.own(window, this.ownerOf(window))
+      // GNOME opens a new program behind the slide show if such a window would cover it, even a see-through one.
+      window.setAbove?.(window.level > 0 && !this.owners.get(window))
     }
   }
 

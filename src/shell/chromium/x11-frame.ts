@@ -174,7 +174,6 @@ export class X11Frame implements WindowFrame, StackedWindow {
     clearTimeout(this.lowering)
     const apply = () => {
       this.level = level
-      this.setState('_NET_WM_STATE_ABOVE', level > 0)
       this.desktop.stack.arrange()
       // If it has the focus, the others on top belong above it from now on.
       void this.desktop.stack.followFocus()
@@ -190,8 +189,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
 
   /** A window manager may keep what only has the size of a monitor out of the way of its panels. */
   private updateFullScreen(): void {
-    const name = '_NET_WM_STATE_FULLSCREEN'
-    if (this.fillsMonitor() !== this.states.has(name)) this.setState(name, this.fillsMonitor())
+    this.setState('_NET_WM_STATE_FULLSCREEN', this.fillsMonitor())
   }
 
   monitor(): Rectangle | undefined {
@@ -202,6 +200,8 @@ export class X11Frame implements WindowFrame, StackedWindow {
     const { options, desktop, wanted } = this
     return this.fullScreen || (!options.decorated && desktop.fillsMonitor(desktop.inPixels(wanted)))
   }
+
+  setAbove = (on: boolean): void => this.setState('_NET_WM_STATE_ABOVE', on)
 
   setOnAllWorkspaces = (on: boolean): void => this.setState('_NET_WM_STATE_STICKY', on)
 
@@ -220,6 +220,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
   }
 
   private setState(name: StateName, on: boolean): void {
+    if (on === this.states.has(name)) return
     if (on) this.states.add(name)
     else this.states.delete(name)
     this.whenReady(() => {
