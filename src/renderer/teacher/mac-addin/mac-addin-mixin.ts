@@ -13,6 +13,7 @@ import { onBeforeUnmount, watch } from 'vue'
 import { hasLeftShows } from '../common/addin/messages'
 import { reportAddinOPEvent } from '../common/addin/reports'
 import { useMacAddinMessages } from '../common/addin/use-addin-messages'
+import { useOnAir } from '../common/on-air'
 import { takeProjector } from '../common/projector'
 import { useMacPresentation } from './use-mac-presentation'
 
@@ -20,6 +21,7 @@ const blackPageInterval = 2000
 
 /** Follows PowerPoint's slide show on macOS and passes it on to the class. */
 export function macAddinMixin() {
+  const onAir = useOnAir()
   const { lessonId, onLeave } = useLessonSession()
   const { state, dispatch } = useStore()
   const { after } = useTimers()
@@ -184,7 +186,9 @@ export function macAddinMixin() {
     dispatch('setVisibleAddin', false)
     dispatch('setAddinStatus', AddinStatusMap.QUIT)
     const showsOwnView = state.visibleWPS || state.visibleCollection || state.pdfURL !== null
-    finishing = requestAnimationFrame(() => bridge.send('mac-show-finished', { minimize: !showsOwnView }))
+    // Nothing else on the screen tells that the class still hears and sees the teacher.
+    const minimize = !showsOwnView && !onAir.isSending
+    finishing = requestAnimationFrame(() => bridge.send('mac-show-finished', { minimize }))
   }
 
   useMacAddinMessages({
