@@ -36,9 +36,12 @@ export function useCardPosition(card: Readonly<Ref<HTMLElement | null>>) {
       x: width.value - 1.2 * size.width,
       y: height.value - 1.8 * size.minHeight,
     }
+    const lowest = height.value - size.height
     const left = `${clamp(x, 0, width.value - size.width)}px`
-    const top = `${clamp(y, 0, height.value - size.height)}px`
-    // On a small display the floating camera reaches down to the card.
-    return { translate: dragged.value ? `${left} ${top}` : `${left} max(${top}, var(--camera-space, 0px))` }
+    const top = `${clamp(y, 0, lowest)}px`
+    if (dragged.value) return { translate: `${left} ${top}` }
+    // On a small display the floating camera and a meeting's participants reach down to the card.
+    const clear = `max(${top}, var(--camera-space, 0px), var(--participants-height, 0px))`
+    return { translate: `${left} min(${clear}, ${lowest}px)` }
   })
 }
