@@ -23,6 +23,8 @@ export class X11Frame implements WindowFrame, StackedWindow {
   private placings = 0
   private mapped = false
   isMinimized = false
+  /** By the window manager, as with its keys. */
+  private isMaximized = false
   /** From the task bar, since it was shown last. */
   private hasReturned = false
   private clickThrough = false
@@ -84,6 +86,11 @@ export class X11Frame implements WindowFrame, StackedWindow {
   }
 
   place(bounds: Rectangle, limits: SizeLimits): void {
+    if (this.isMaximized && bounds !== this.wanted) {
+      // Otherwise the window manager keeps its size.
+      const { _NET_WM_STATE_MAXIMIZED_HORZ: wide, _NET_WM_STATE_MAXIMIZED_VERT: high } = this.desktop.atoms
+      this.desktop.ask(this.wid, '_NET_WM_STATE', 0, wide, high, 1)
+    }
     this.wanted = bounds
     this.limits = limits
     // First, for on leaving full screen the window manager gives the window the size that it remembers.
@@ -310,7 +317,10 @@ export class X11Frame implements WindowFrame, StackedWindow {
           if (this.hasReturned) void this.hideFullScreen()
           if (!minimized && this.mapped) this.desktop.stack.add(this)
           this.listener.onMinimized(minimized)
-        } else if (event.atom === atoms._NET_WM_STATE && this.hasReturned) await this.hideFullScreen()
+        } else if (event.atom === atoms._NET_WM_STATE) {
+          if (this.hasReturned) await this.hideFullScreen()
+          await this.report()
+        }
     }
   }
 
@@ -333,8 +343,10 @@ export class X11Frame implements WindowFrame, StackedWindow {
   private async report(): Promise<void> {
     const { placings } = this
     await this.desktop.managerIsDone()
-    const inner = await this.desktop.boundsOf(this.wid).catch(() => undefined)
-    if (!inner || !this.mapped || placings !== this.placings) return
+    const told = [this.desktop.boundsOf(this.wid), this.desktop.numbers(this.wid, '_NET_WM_STATE')] as const
+    const actual = await Promise.all(told).catch(() => undefined)
+    if (!actual || !this.mapped || placings !== this.placings) return
+    const [inner, states] = actual
     const [left = 0, right = 0, top = 0, bottom = 0] = this.border
     const whole = {
       x: inner.x - left,
@@ -343,6 +355,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
       height: inner.height + top + bottom,
     }
     this.wanted = scaled(whole, 1 / this.desktop.scale)
+    this.isMaximized = states.includes(this.desktop.atoms._NET_WM_STATE_MAXIMIZED_HORZ)
     this.listener.onBounds(this.wanted)
   }
 }
