@@ -51,7 +51,7 @@ export const danmu: Area = {
     action({
       says: 'the teacher closes the danmu panel',
       weight: 2,
-      can: ({ teacher }) => panel(teacher),
+      can: ({ teacher }) => panel(teacher) && teacher.control('关闭', panel(teacher)),
       does: ({ teacher }) => teacher.press('关闭', panel(teacher)),
     }),
     action({
