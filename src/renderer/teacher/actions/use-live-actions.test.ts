@@ -80,10 +80,10 @@ it('offers an outside live once the teacher’s own is over, which began before 
   useLeftLive('OpenLive').value = null
   const { onAir } = await start()
   void handlers.hello!({ op: 'hello', liveid: 7 })
-  expect(onAir.start()).toBe(true)
+  expect(onAir.start('live')).toBe(true)
   answer({})
   await vi.waitFor(() => expect(state.enablePushUrlLive).toBe(true))
-  expect([onAir.current, onAir.begin('live'), onAir.current]).toEqual(['starting', true, 'live'])
+  expect([onAir.current, onAir.begin('live'), onAir.current]).toEqual(['starting live', true, 'live'])
   onAir.end('live')
   expect(onAir.current).toBe('outside')
 })

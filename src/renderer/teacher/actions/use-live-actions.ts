@@ -33,12 +33,12 @@ export function useLiveActions() {
   const ownLive = useLeftLive('OpenLive')
 
   async function handleStartLive(streamType: LiveMediaType): Promise<void> {
-    if (!onAir.start()) return
+    if (!onAir.start('live')) return
     const answer = whileInLesson(Promise.resolve(lessonCommand('getLiveParams')?.()))
     const params = await showLoadingDuring(answer, t('live.TurningOnLive')).catch(error =>
       console.error('[handleStartLive] exception:%s', error),
     )
-    if (!params || onAir.current !== 'starting') return onAir.end('starting')
+    if (!params || onAir.current !== 'starting live') return onAir.end('starting live')
     const watermark = params.watermark ?? null
     dispatch('live/setLiveParams', { ...params, watermark, streamType, liveStatus: LiveStatus.INIT })
     await nextTick()

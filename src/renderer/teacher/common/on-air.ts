@@ -8,8 +8,9 @@ import { useStore } from '@/store'
 import { injectLocal, provideLocal } from '@vueuse/core'
 import { computed, onMounted, onScopeDispose, reactive, ref, watch, type InjectionKey } from 'vue'
 
-/** What this computer sends. "starting": the teacher has asked for one of them. */
-type Own = 'starting' | 'live' | 'meeting'
+type Sent = 'live' | 'meeting'
+/** What this computer sends, or the teacher has asked for. */
+type Own = Sent | `starting ${Sent}`
 /** What other programs send, as the service tells: a live of an outside tool, and Tencent Meeting. */
 type Elsewhere = 'outside' | 'tencent'
 
@@ -21,7 +22,8 @@ export type EndReason = 'hidden' | 'slept' | LeaveReason
 
 /** The lesson's type while it runs, and what a teacher hears who wants to start something else. */
 const broadcasts: Record<Own | Elsewhere, { type?: LessonType; refusal?: PlainKey }> = {
-  starting: {},
+  'starting live': {},
+  'starting meeting': {},
   live: { type: LessonType.LIVE, refusal: 'teacher.endlivetips' },
   meeting: { type: LessonType.INTERACTIVE, refusal: 'teacher.endlivetips' },
   outside: { type: LessonType.PUSH_URL_LIVE, refusal: 'teacher.endpushurltip' },
@@ -58,16 +60,16 @@ function createOnAir({ onLeave }: Pick<LessonSession, 'onLeave'>) {
     return !broadcast.value
   }
 
-  /** Takes the place, if it is free, for what `begin` then names. */
-  function start(): boolean {
+  /** Takes the place, if it is free. */
+  function start(kind: Sent): boolean {
     const isFree = mayStart()
-    if (isFree) own.value = 'starting'
+    if (isFree) own.value = `starting ${kind}`
     return isFree
   }
 
-  /** False if it has been ended while the service was still to answer. */
-  function begin(kind: 'live' | 'meeting'): boolean {
-    if (own.value === 'starting') own.value = kind
+  /** False if it has been ended while the service was still to answer. Something else may have started since. */
+  function begin(kind: Sent): boolean {
+    if (own.value === `starting ${kind}`) own.value = kind
     return own.value === kind
   }
 
@@ -76,7 +78,8 @@ function createOnAir({ onLeave }: Pick<LessonSession, 'onLeave'>) {
   }
 
   async function endAll(reason: EndReason): Promise<void> {
-    end('starting')
+    end('starting live')
+    end('starting meeting')
     await Promise.all([...enders].map(async end => end(reason)))
   }
   // After the layers' own steps, above all the end of a slide show.

@@ -82,7 +82,7 @@ function mount<Result>(setup: () => Result): Result {
 function mountDialog() {
   dispatch('live/setEnableLive', true)
   return mount(() => {
-    provideOnAir({ onLeave() {} }).start()
+    provideOnAir({ onLeave() {} }).start('live')
     const editor = useLiveEditor({
       isLesson: true,
       onLocalPushStreamSuccess: (): unknown => start.onLocalPushStreamSuccess(),

@@ -52,7 +52,7 @@ it('has the meeting on air that the service has, however late it answers the sta
 
   const answerFirst = press()
   // The window was closed to the background, and the teacher is back before the answer.
-  onAir.end('starting')
+  onAir.end('starting meeting')
   press()()
   await vi.waitFor(() => expect(onAir.current).toBe('meeting'))
   answerFirst()
@@ -64,4 +64,12 @@ it('has the meeting on air that the service has, however late it answers the sta
   // The connection was lost with the reply.
   void handlers.hello!({ op: 'hello', interactive: true })
   await vi.waitFor(() => expect(onAir.current).toBe('meeting'))
+
+  onAir.end('meeting')
+  const answerLast = press()
+  onAir.end('starting meeting')
+  onAir.start('live')
+  answerLast()
+  await vi.waitFor(() => expect(requestEndInteractive).toHaveBeenCalledOnce())
+  expect(onAir.current).toBe('starting live')
 })

@@ -43,7 +43,7 @@ export function useMeetingStart(): void {
   let answerStart = (_reply: { data: Partial<Meeting> }) => {}
 
   async function enableInteractive(): Promise<void> {
-    if (!onAir.start()) return
+    if (!onAir.start('meeting')) return
     showLoading(10_000, t('teacher.livestarting'))
     const { data } = await whileInLesson(
       Promise.race([
@@ -52,7 +52,7 @@ export function useMeetingStart(): void {
       ]),
     )
     if (!data) {
-      onAir.end('starting')
+      onAir.end('starting meeting')
       visibleLoading.value = false
       toast({ message: t('teacher.livestartfailed'), type: 'error', duration: 3000 })
       return
@@ -67,7 +67,7 @@ export function useMeetingStart(): void {
   /** A hello also follows every reconnect. */
   function joinMeeting(): void {
     if (onAir.current) return
-    onAir.start()
+    onAir.start('meeting')
     onAir.begin('meeting')
     openMeeting()
     toast({ message: t('teacher.onlineinteractiveon'), type: 'success' })

@@ -176,7 +176,7 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
   onBeforeUnmount(() => {
     isMounted = false
     if (!isLive && state.live.enableLive) handleClose()
-    onAir.end('starting')
+    onAir.end('starting live')
   })
 
   return { visibleLoading, handleStartLive, onLocalPushStreamSuccess }
