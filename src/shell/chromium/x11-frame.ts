@@ -23,8 +23,6 @@ export class X11Frame implements WindowFrame, StackedWindow {
   private placings = 0
   private mapped = false
   isMinimized = false
-  /** By the window manager, as with its keys. */
-  private isMaximized = false
   /** From the task bar, since it was shown last. */
   private hasReturned = false
   private clickThrough = false
@@ -86,15 +84,16 @@ export class X11Frame implements WindowFrame, StackedWindow {
   }
 
   place(bounds: Rectangle, limits: SizeLimits): void {
-    if (this.isMaximized && bounds !== this.wanted) {
-      // Otherwise the window manager keeps its size.
-      const { _NET_WM_STATE_MAXIMIZED_HORZ: wide, _NET_WM_STATE_MAXIMIZED_VERT: high } = this.desktop.atoms
-      this.desktop.ask(this.wid, '_NET_WM_STATE', 0, wide, high, 1)
-    }
+    const isNew = bounds !== this.wanted
     this.wanted = bounds
     this.limits = limits
     // First, for on leaving full screen the window manager gives the window the size that it remembers.
     this.updateFullScreen()
+    if (isNew && this.mapped) {
+      // Otherwise it keeps the size of one that its keys have maximised.
+      const { _NET_WM_STATE_MAXIMIZED_HORZ: wide, _NET_WM_STATE_MAXIMIZED_VERT: high } = this.desktop.atoms
+      this.desktop.ask(this.wid, '_NET_WM_STATE', 0, wide, high, 1)
+    }
     this.whenReady(() => this.putInPlace())
     if (!this.mapped) return void setImmediate(() => this.listener.onBounds(bounds))
     this.desktop.stack.arrange()
@@ -317,10 +316,7 @@ export class X11Frame implements WindowFrame, StackedWindow {
           if (this.hasReturned) void this.hideFullScreen()
           if (!minimized && this.mapped) this.desktop.stack.add(this)
           this.listener.onMinimized(minimized)
-        } else if (event.atom === atoms._NET_WM_STATE) {
-          if (this.hasReturned) await this.hideFullScreen()
-          await this.report()
-        }
+        } else if (event.atom === atoms._NET_WM_STATE && this.hasReturned) await this.hideFullScreen()
     }
   }
 
@@ -343,10 +339,8 @@ export class X11Frame implements WindowFrame, StackedWindow {
   private async report(): Promise<void> {
     const { placings } = this
     await this.desktop.managerIsDone()
-    const told = [this.desktop.boundsOf(this.wid), this.desktop.numbers(this.wid, '_NET_WM_STATE')] as const
-    const actual = await Promise.all(told).catch(() => undefined)
-    if (!actual || !this.mapped || placings !== this.placings) return
-    const [inner, states] = actual
+    const inner = await this.desktop.boundsOf(this.wid).catch(() => undefined)
+    if (!inner || !this.mapped || placings !== this.placings) return
     const [left = 0, right = 0, top = 0, bottom = 0] = this.border
     const whole = {
       x: inner.x - left,
@@ -355,7 +349,6 @@ export class X11Frame implements WindowFrame, StackedWindow {
       height: inner.height + top + bottom,
     }
     this.wanted = scaled(whole, 1 / this.desktop.scale)
-    this.isMaximized = states.includes(this.desktop.atoms._NET_WM_STATE_MAXIMIZED_HORZ)
     this.listener.onBounds(this.wanted)
   }
 }
