@@ -1,4 +1,7 @@
-/** What the add-in on macOS asks for while a presentation is edited. */
+/**
+ * What the add-in on macOS asks for while a presentation is edited. On both systems it keeps what lies beside that off the
+ * slides.
+ */
 import type { FromMacAddin } from '@/shared/addin-messages'
 import type { AddinProblem } from '@/shared/records/addin'
 import { storeSession } from './cookies'

@@ -24,7 +24,7 @@ export interface Channels {
     /** Hides the window and keeps it for the next video. */
     'close-webvideo': void
     'close-user': void
-    /** True when the lesson page shows slides of its own, which these pages would cover. False once it makes way. */
+    /** True when a lesson's page shows slides, which these pages would cover. False once it makes way. */
     'covers-presentation': boolean
   }
   calls: {
