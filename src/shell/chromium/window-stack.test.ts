@@ -11,6 +11,7 @@ const [laptop, projector] = [
 function play(others: Record<number, { monitor: typeof laptop; fills: boolean }>) {
   const watched: number[] = []
   const owners = new Map<number, number | undefined>()
+  const raised: number[] = []
   let active = 0
   const desktop = {
     atoms: {},
@@ -22,6 +23,7 @@ function play(others: Record<number, { monitor: typeof laptop; fills: boolean }>
     fillsMonitor: ({ fills }: (typeof others)[number]) => fills,
     onlyMonitor: () => projector,
     watch: (wid: number) => void watched.push(wid),
+    ask: (wid: number) => void raised.push(wid),
     write: (wid: number, _property: string, _type: string, [owner]: number[]) => void owners.set(wid, owner),
   }
   const stack = new WindowStack(desktop as unknown as Desktop)
@@ -30,7 +32,7 @@ function play(others: Record<number, { monitor: typeof laptop; fills: boolean }>
     await stack.followFocus()
     await new Promise(done => setImmediate(done)) // until its place is known
   }
-  return { stack, focus, watched, owners }
+  return { stack, focus, watched, owners, raised }
 }
 
 const ours = (handle: number, level: number, fills = true): StackedWindow => ({
@@ -84,4 +86,14 @@ it('is always on top of other programs only, for GNOME would open new ones behin
   seen.push(isAbove)
   await focus(slideShow)
   expect([...seen, isAbove]).toEqual([false, true, false, true, false])
+})
+
+it('raises the settings alone, for GNOME would raise the slide show with the danmu over it', async () => {
+  const [lesson, danmu, settings] = [1, 2, 3]
+  const { stack, focus, raised } = play({})
+  const settingsWindow = ours(settings, 0, false)
+  for (const window of [ours(lesson, 0), ours(danmu, 7, false), settingsWindow]) stack.add(window)
+  await focus(lesson)
+  await stack.raise(settingsWindow)
+  expect(raised).toEqual([settings])
 })

@@ -138,7 +138,8 @@ export class WindowStack {
     const show = shows.findLast(({ isMinimized }) => !isMinimized) ?? shows.at(-1)
     // A click on its buttons can be meant for the program that has covered the show, such as one for the spotlight.
     if (show && !(await this.desktop.isMousePressed())) this.bringForward(show)
-    const higher = this.fromBottomUp().filter(({ level }) => level > window.level)
+    // The window manager keeps them above an ordinary one. GNOME would raise the slide show that owns them as well.
+    const higher = window.level ? this.fromBottomUp().filter(({ level }) => level > window.level) : []
     for (const { handle } of [window, ...higher]) this.desktop.ask(handle, '_NET_RESTACK_WINDOW', 2, 0, 0)
   }
 }
