@@ -53,7 +53,11 @@ export const useShowAnnouncer = createSharedComposable(() => {
   }
 
   function tellClass(): void {
-    if (isFollowed || board?.coversSlides) return
+    if (!board?.coversSlides) takeToSlide()
+  }
+
+  function takeToSlide(): void {
+    if (isFollowed) return
     cancelNext()
     isFollowed = true
     sendSlide(false)
@@ -114,11 +118,12 @@ export const useShowAnnouncer = createSharedComposable(() => {
     endShow(unknown?: MessageFields<'showfinished'>): void {
       const { presentation, title } = show ?? unknown ?? {}
       if (!presentation) return
-      // The class keeps the last slide, which must not come after the end of the show.
-      tellClass()
+      // The class keeps the last slide, also for when a board is closed. It must not come after the end of the show.
+      takeToSlide()
       ended = { presentation, title: title! }
       show = undefined
       send('showfinished', ended)
+      if (board?.coversSlides) tellPlace()
     },
     /** The class is taken to a board that has just been created. */
     announceBoard(created: MessageFields<'newboard'>): void {
