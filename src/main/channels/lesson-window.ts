@@ -39,6 +39,9 @@ export function answerLessonWindow(): void {
     followScreenshotSetting(true)
     setTimeout(() => lumo.willQuitApp || laserWin.preLoad(), 3000)
   })
+  listen('lesson-page-opened', () => {
+    if (main.isIntray && !main.isShown()) main.send('in-background', true)
+  })
   listen('index-join-course', () => {
     main.router('student')
     // A teacher who has become a student had them.

@@ -17,6 +17,8 @@ export interface Channels {
     'lesson-ended': void
     /** Whether answers of the student wait to be sent. The window then closes only after "check-close". */
     'answers-unsent': boolean
+    /** A lesson's page has opened, perhaps in a window that was closed meanwhile. Then `in-background` tells it. */
+    'lesson-page-opened': void
     /** Answers `in-background`, once the service knows. */
     'on-air-ended': void
     'teacher-quit-lesson': { minimize?: boolean } | undefined

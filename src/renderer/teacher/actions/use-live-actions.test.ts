@@ -11,7 +11,7 @@ import { provideOnAir } from '../common/on-air'
 import { useLiveActions } from './use-live-actions'
 
 let handlers: MessageHandlers
-vi.mock('@/renderer/common/bridge', () => ({ bridge: { on: () => () => {} } }))
+vi.mock('@/renderer/common/bridge', () => ({ bridge: { send() {}, on: () => () => {} } }))
 /** What the service tells of the live that it is asked for: null if that is over. */
 let info: object | Promise<object> | null = {}
 vi.mock('@/renderer/common/call-service', () => ({

@@ -93,6 +93,8 @@ function createOnAir({ onLeave }: Pick<LessonSession, 'onLeave'>) {
       bridge.send('on-air-ended')
     }),
   )
+  // It may have been closed while the service was still to open the lesson.
+  bridge.send('lesson-page-opened')
 
   return reactive({
     current,

@@ -14,7 +14,7 @@ import { useMeetingStart } from './use-meeting-start'
 
 let handlers: MessageHandlers
 vi.mock('vue-router', () => ({ useRoute: () => ({ query: {} }) }))
-vi.mock('@/renderer/common/bridge', () => ({ bridge: { on: () => () => {} } }))
+vi.mock('@/renderer/common/bridge', () => ({ bridge: { send() {}, on: () => () => {} } }))
 vi.mock('@/renderer/common/call-service')
 vi.mock('@/renderer/features/meeting/lifecycle/meeting-calls')
 vi.mock('@/renderer/features/lesson/lesson-session', () => ({

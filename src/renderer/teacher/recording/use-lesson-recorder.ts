@@ -55,7 +55,8 @@ export function useLessonRecorder() {
   /** After a short break it goes on by itself. */
   function continueRecording(again: () => void, recordedAt: number): void {
     resume = again
-    if (serviceNow() - recordedAt < shortBreak) again()
+    if (onAir.isHidden) void pauseWhileHidden(recordedAt)
+    else if (serviceNow() - recordedAt < shortBreak) again()
     else offerRecording(again)
   }
 
@@ -77,6 +78,8 @@ export function useLessonRecorder() {
     const stopped = stopRecorder()
     const mine = turn
     resume = () => void startRecording(sourceId, request)
+    // The meeting's page may answer once the window has been closed.
+    if (onAir.isHidden) return pauseWhileHidden()
     const pushUrl = await whileInLesson(getOSSPushUrl(request))
     await stopped
     const isKept =
@@ -134,10 +137,10 @@ export function useLessonRecorder() {
     execCommandForRecorder(message).catch(error => console.error('[recorder] exception:%s', error))
   })
   /** A window that looks closed records nothing until it is back. */
-  async function pauseWhileHidden(): Promise<void> {
+  async function pauseWhileHidden(recordedAt = serviceNow()): Promise<void> {
     const again = resume
     // One that has been given up still waits for the teacher's press.
-    const recordedAt = state.hasRecordingStopped ? 0 : serviceNow()
+    if (state.hasRecordingStopped) recordedAt = 0
     const stopped = stopRecorder()
     resume = again
     const mine = turn

@@ -105,8 +105,11 @@ export function useEndLive() {
   }
 
   onAir.onEnd(reason => {
-    // The dialog that starts one has the camera on too.
-    if (!runningId()) return eventBus.emit('LIVE_SETTING', { command: 'CloseLive' })
+    if (!runningId()) {
+      // The dialog that starts one has the camera on too. While it still loads, it can't hear this.
+      eventBus.emit('LIVE_SETTING', { command: 'CloseLive' })
+      return dispatch('live/setEnableLive', false)
+    }
     if (reason === 'slept') tellInterrupted(t('live.LiveEndedBySleep'))
     // It is read once the window is back.
     if (reason === 'hidden') tellInterrupted(t('live.LiveEndedByClosing'))
