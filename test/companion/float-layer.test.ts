@@ -102,6 +102,7 @@ it('is dragged, hidden, called back and closed', async ({ rig, school }) => {
   await logo.waitFor({ state: 'hidden' })
   client.launched.process.kill('SIGUSR2')
   await page.getByText('电脑休眠后AIVesko已关闭').waitFor()
+  await button('我知道了').click()
   await expect.poll(() => client.requests(`${service}/stop-task`)).toHaveLength(2)
   const speech = await school.console.get('/_control/speech')
   expect(speech['tasks']).toMatchObject([{ sockets: 0 }, { sockets: 0 }])
