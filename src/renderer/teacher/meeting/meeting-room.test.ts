@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { connectStore } from '@/store'
+import { connectStore, useStore } from '@/store'
 import { inMemoryPage } from '@/store/in-memory'
 import { createMasterStore } from '@/store/master'
 import { mount } from '@vue/test-utils'
@@ -29,6 +29,7 @@ vi.mock('@/renderer/features/meeting/lifecycle/use-meeting-room', () => ({
 }))
 vi.mock('./meeting.vue', () => ({ default: { render: () => null } }))
 await connectStore(inMemoryPage(createMasterStore()).bridge)
+const { dispatch } = useStore()
 
 it('returns to a room that it has lost, until the teacher leaves', async () => {
   vi.useFakeTimers()
@@ -42,6 +43,17 @@ it('returns to a room that it has lost, until the teacher leaves', async () => {
   expect(await startsAfter(() => {})).toBe(1)
   expect(await startsAfter(() => room.hooks.onLost())).toBe(1)
   expect(await startsAfter(() => room.hooks.onLost())).toBe(1)
+
+  // At once when there is a microphone, without which a room may not be entered.
+  room.startEngine.mockClear()
+  dispatch('changeMeeting', { canEnableMic: false })
+  room.hooks.onLost()
+  await vi.advanceTimersByTimeAsync(1000)
+  dispatch('changeMeeting', { canEnableMic: true })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(room.startEngine).toHaveBeenCalledOnce()
+  expect(await startsAfter(() => {})).toBe(0)
+
   room.hooks.onLost()
   expect(await startsAfter(() => page.unmount())).toBe(0)
 })
