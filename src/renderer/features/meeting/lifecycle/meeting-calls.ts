@@ -3,6 +3,7 @@ import { callService, type CallResult } from '@/renderer/common/call-service'
 import { untilAnswered, whileWanted } from '@/renderer/common/until-answered'
 import type { ShareRequest } from '@/shared/endpoints/meeting'
 import type { MeetingConfig } from '@/shared/records/meeting'
+import { useStore } from '@/store'
 
 /** The user is not told about these failures: the meeting goes on. */
 export async function logged<Data>(name: string, call: Promise<CallResult<Data>>): Promise<CallResult<Data>> {
@@ -38,11 +39,7 @@ function inTurn<Data>(name: string, post: (config: { timeout: number }) => Promi
 export const postJoin = (devices: { audio: boolean; video: boolean }) =>
   inTurn('joinedMeeting', config => callService('POST', API.join_meeting, devices, config))
 
-/** Counts what the service is told of the user's screen share, and the leaving, which ends it. */
-let shareTurn = 0
-
 export async function postLeave(): Promise<void> {
-  shareTurn++
   await inTurn('leavedChanel', config => callService('POST', API.leave_meeting, undefined, config))
 }
 
@@ -50,16 +47,21 @@ export async function changeDeviceStatus(devices: { audio?: boolean; video?: boo
   await inTurn('changeDeviceStatus', config => callService('POST', API.manage_device, devices, config))
 }
 
+/** Counts what the service is told of the user's screen share. */
+let shareTurn = 0
+
 export async function startShare(share: ShareRequest): Promise<void> {
   shareTurn++
   await inTurn('startShare', config => callService('POST', API.start_share, share, config))
 }
 
-/** Until the service knows, whoever joins would get an empty share. */
+/** Until the service knows, whoever joins would get an empty share, also if the user has lost the meeting with the line. */
 export async function endShare(): Promise<void> {
   const mine = ++shareTurn
+  const { state } = useStore()
+  const lessonId = state.lesson?.lessonId
   await untilAnswered(
     () => inTurn('endShare', config => callService('POST', API.end_share, undefined, config)),
-    whileWanted(() => mine === shareTurn),
+    whileWanted(() => mine === shareTurn && state.lesson?.lessonId === lessonId),
   )
 }
