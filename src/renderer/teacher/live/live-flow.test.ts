@@ -338,15 +338,15 @@ describe('starting', () => {
     expect(confirm).not.toHaveBeenCalled()
   })
 
-  it('runs although the first answer to its start was lost', async () => {
+  it('runs although the first answers to its start were lost', async () => {
     const { handleStartLive } = await openDialog()
     service.mockImplementation(async (_method, address) => {
-      const isLost = lastWord(address) === 'start-live' && requests('start-live').length === 1
+      const isLost = lastWord(address) === 'start-live' && requests('start-live').length <= 3
       return isLost ? { ok: false, isTemporary: true } : (replies[lastWord(address)] ?? { ok: true })
     })
     await handleStartLive()
     pushSucceeds()
-    await wait()
+    await wait(5000)
     expect(state.live.liveInfo).toMatchObject({ liveId: 7 })
     expect(toast).not.toHaveBeenCalled()
   })

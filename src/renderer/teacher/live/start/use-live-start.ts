@@ -115,9 +115,14 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
     const address = stream && pushUrl ? { stream, pushUrl } : {}
     const body = { liveType, wsPush: wsPush?.() ?? true, ...address } as const
     const start = () => callService('POST', API.teacher.new_start_live, body)
+    const giveUpAt = Date.now() + pushTimeout
     let reply = await start()
-    // The class may be watching already, and only the answer was lost.
-    if (!reply.ok && reply.isTemporary) reply = await start()
+    // The class may be watching already, and only the answer was lost. The line can take a while to come back.
+    for (let isLast = false; !reply.ok && reply.isTemporary && !isLast;) {
+      isLast = Date.now() > giveUpAt
+      await sleep(1000)
+      reply = await start()
+    }
     if (!reply.ok) console.error('startLive:', reply.message)
     return reply.data
   }
