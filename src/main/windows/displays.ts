@@ -63,8 +63,7 @@ export function followDisplays(main: MainWindow): () => void {
     whenSettled(() => {
       const isBack = screen.getAllDisplays().some(display => display.id === id)
       if (heldMain && isBack) {
-        main.displayId = id
-        main.place()
+        main.returnTo(id)
       } else if (heldMain) {
         endOwnShow(main)
         main.moveToPrimaryDisplay()

@@ -20,7 +20,7 @@ import { subscribe } from '../subscribe'
 import { endOnAir, waitsToClose } from './closing'
 import { leaveDirector } from './director-windows'
 import { followDisplays } from './displays'
-import { isFullScreen, setFullScreen } from './full-screen'
+import { isFullScreen, outOfFullScreen, setFullScreen } from './full-screen'
 import { followIdleTime } from './idle-time'
 import { isGoingAway, keepCovering, putAway, stayShown } from './main-window-place'
 import { bringOverlaysToWorkspace, placeOverlays, raiseOverlay } from './overlays'
@@ -479,6 +479,18 @@ class MainWindow {
     this.displayId = screen.getPrimaryDisplay().id
     this.usersBounds = undefined
     this.place()
+  }
+
+  /** That display was only gone for a moment. */
+  returnTo(id: number): void {
+    this.displayId = id
+    const { win } = this
+    if (!win || !isMac() || !isFullScreen(win) || mainDisplay().id === id) return this.place()
+    // macOS moves no window that is in full screen.
+    outOfFullScreen(win, () => {
+      this.place()
+      if (this.isFullScreen) this.setFullScreen(true)
+    })
   }
 
   /** The show takes the window to its display until the lesson is left. */
