@@ -106,7 +106,10 @@ function displayOf(source: string): Display {
 
 ipcMain.handle(`${captureChannel}/prepare`, async (event, source: string, isStill: boolean) => {
   const { desktop } = runtime()
-  const isPart = source.startsWith('window:') || (!isWayland() && screen.getAllDisplays().length > 1)
+  const isWindow = source.startsWith('window:')
+  // The whole screen would show what is on the displays that are left.
+  if (!isWindow) displayOf(source)
+  const isPart = isWindow || (!isWayland() && screen.getAllDisplays().length > 1)
   if (desktop && (isStill || isPart)) return 'pictures'
   desktop?.newWindows.hideCapturePrompts()
   // Chromium requires a user gesture for capture; Electron does not.
@@ -150,7 +153,10 @@ async function readPicture(source: string, isStill: boolean, known: number): Pro
   // Each one flashes a Wayland screen.
   if (isWayland() && known) return undefined
   const display = displayOf(source)
-  const picture = await screenPicture(desktop, display)
+  const reading = screenPicture(desktop, display)
+  const picture = await (known ? reading.catch(() => undefined) : reading)
+  // A display that is only loose for a moment stays listed, and can't be read meanwhile.
+  if (!picture || (known && !picture.width)) return undefined
   if (!isStill) await drawPointer(desktop, picture, pixelBounds(display))
   return picture
 }
