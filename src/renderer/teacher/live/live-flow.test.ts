@@ -82,7 +82,8 @@ function mount<Result>(setup: () => Result): Result {
 function mountDialog() {
   dispatch('live/setEnableLive', true)
   return mount(() => {
-    provideOnAir({ onLeave() {} }).start('live')
+    const onAir = provideOnAir({ onLeave() {} })
+    onAir.start('live')
     const editor = useLiveEditor({
       isLesson: true,
       onLocalPushStreamSuccess: (): unknown => start.onLocalPushStreamSuccess(),
@@ -92,7 +93,7 @@ function mountDialog() {
       editor.destroyVarizadaEngine()
     }
     const start = useLiveStart({ streamType: 'video', saveLiveConfig: editor.saveLiveConfig, handleClose })
-    return { ...editor, ...start, handleClose }
+    return { ...editor, ...start, handleClose, onAir }
   })
 }
 
@@ -349,6 +350,20 @@ describe('starting', () => {
     await wait(5000)
     expect(state.live.liveInfo).toMatchObject({ liveId: 7 })
     expect(toast).not.toHaveBeenCalled()
+  })
+
+  it('leaves the next live alone after its answer was lost and its dialog closed', async () => {
+    replies['start-live'] = { ok: false, isTemporary: true }
+    const { handleStartLive, onAir } = await openDialog()
+    await handleStartLive()
+    pushSucceeds()
+    await wait()
+    apps.pop()!.unmount()
+    onAir.start('live')
+    await wait(5000)
+    onAir.begin('live')
+    await wait(5000)
+    expect(requests('start-live')).toHaveLength(1)
   })
 
   it.for([

@@ -121,6 +121,11 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
     for (let isLast = false; !reply.ok && reply.isTemporary && !isLast;) {
       isLast = Date.now() > giveUpAt
       await sleep(1000)
+      if (!isMounted) {
+        // It is asked for only to be ended. The next live does that too, and would itself be ended by this one.
+        await until(() => onAir.current !== 'starting live').toBe(true)
+        if (onAir.current === 'live') break
+      }
       reply = await start()
     }
     if (!reply.ok) console.error('startLive:', reply.message)
