@@ -4,7 +4,7 @@ import { LessonRecorder } from './lesson-recorder'
 type Notice = 'recorder-failed' | 'recorder-progress'
 const { invoke, captureLesson, listeners } = vi.hoisted(() => ({
   invoke: vi.fn(),
-  captureLesson: vi.fn(async () => ({ microphone: { getTracks: () => [] }, close() {} })),
+  captureLesson: vi.fn(async (_sourceId: string) => ({ microphone: { getTracks: () => [] }, close() {} })),
   listeners: new Map<string, (notice: { pushId: number; reason?: 'failed' }) => void>(),
 }))
 vi.mock('@/renderer/common/bridge', () => ({
@@ -80,4 +80,18 @@ it('starts anew if a restart can’t capture the screen, or if nothing arrives',
   notify('recorder-progress')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(begun()).toBe(3)
+})
+
+it('records another display if the teacher goes on after its own was unplugged', async () => {
+  const recorder = new LessonRecorder({ lessonId: 1, sourceId: 'screen:2' })
+  for (const [listed, recorded] of [
+    [['screen:1', 'screen:2'], 'screen:2'],
+    [['screen:1'], 'screen:1'],
+  ] as const) {
+    invoke.mockImplementation(async () => listed.map(id => ({ id })))
+    await recorder.replaceLostDisplay()
+    recorder.recover()
+    await vi.advanceTimersByTimeAsync(23_000)
+    expect(captureLesson).toHaveBeenLastCalledWith(recorded)
+  }
 })

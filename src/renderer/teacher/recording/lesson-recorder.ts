@@ -2,6 +2,7 @@ import { bridge } from '@/renderer/common/bridge'
 import { eventBus } from '@/renderer/common/event-bus'
 import { serviceNow } from '@/renderer/common/service-time'
 import { recordWebm } from '@/renderer/features/recording/record-webm'
+import { getScreenSources } from '@/renderer/features/tencent-meeting/screen-sources'
 import type { Id } from '@/shared/records/id'
 import { captureLesson, hasMicrophone } from './capture'
 import { writeStored } from './stored'
@@ -67,6 +68,12 @@ export class LessonRecorder {
     if (this.attempt.signal.aborted) return this.rePushStream()
     clearTimeout(this.rePushTimer)
     this.rePushTimer = setTimeout(() => this.rePushStream(), recoveryTimeout)
+  }
+
+  /** For the teacher's press alone: what is on the display that is left may not be for the class. */
+  async replaceLostDisplay(): Promise<void> {
+    const ids = (await getScreenSources()).map(({ id }) => id)
+    if (ids[0] && !ids.includes(this.options.sourceId)) this.options.sourceId = ids[0]
   }
 
   /** The recording goes on in silence until there is a microphone again, and then starts anew with that. */

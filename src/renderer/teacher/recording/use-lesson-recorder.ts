@@ -119,6 +119,7 @@ export function useLessonRecorder() {
       }
       case 'Resume':
         dispatch('setHasRecordingStopped', false)
+        await lessonRecorder?.replaceLostDisplay()
         return resume?.()
       case 'RequestEnd':
         return Promise.all([resume && forgetRecording(), stopRecorder()])
