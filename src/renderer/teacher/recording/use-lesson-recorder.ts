@@ -119,8 +119,9 @@ export function useLessonRecorder() {
       }
       case 'Resume':
         dispatch('setHasRecordingStopped', false)
-        await lessonRecorder?.replaceLostDisplay()
-        return resume?.()
+        resume?.()
+        // Before the capture, which starts in a moment.
+        return lessonRecorder?.replaceLostDisplay()
       case 'RequestEnd':
         return Promise.all([resume && forgetRecording(), stopRecorder()])
       case 'Start':
