@@ -53,6 +53,7 @@ const atomNames = [
   '_MOTIF_WM_HINTS',
   '_NET_ACTIVE_WINDOW',
   '_NET_CLIENT_LIST',
+  '_NET_CLIENT_LIST_STACKING',
   '_NET_FRAME_EXTENTS',
   '_NET_RESTACK_WINDOW',
   '_NET_WM_CM_S0',
@@ -403,6 +404,7 @@ export class Desktop {
         if (event.name === 'FocusIn') this.stack.followWaylandFocus()
         else void this.stack.followFocus()
       }
+      if (event.atom === this.atoms._NET_CLIENT_LIST_STACKING) void this.stack.keepLevels()
       if (event.atom !== this.atoms._NET_ACTIVE_WINDOW) return
       void this.stack.followFocus()
       shellEvents.emit('active-window-changed')

@@ -11,13 +11,14 @@ const [laptop, projector] = [
 function play(others: Record<number, { monitor: typeof laptop; fills: boolean }>) {
   const watched: number[] = []
   const owners = new Map<number, number | undefined>()
+  const order: number[] = []
   const raised: number[] = []
   let active = 0
   const desktop = {
     atoms: {},
     client: { DeleteProperty: (wid: number) => owners.delete(wid) },
     numbers: async (_wid: number, property: string) =>
-      ({ _NET_ACTIVE_WINDOW: [active], WM_STATE: [1] })[property] ?? [],
+      ({ _NET_ACTIVE_WINDOW: [active], _NET_CLIENT_LIST_STACKING: order, WM_STATE: [1] })[property] ?? [],
     boundsOf: async (wid: number) => others[wid],
     monitorOf: ({ monitor }: (typeof others)[number]) => monitor,
     fillsMonitor: ({ fills }: (typeof others)[number]) => fills,
@@ -32,7 +33,7 @@ function play(others: Record<number, { monitor: typeof laptop; fills: boolean }>
     await stack.followFocus()
     await new Promise(done => setImmediate(done)) // until its place is known
   }
-  return { stack, focus, watched, owners, raised }
+  return { stack, focus, watched, owners, raised, order }
 }
 
 const ours = (handle: number, level: number, fills = true): StackedWindow => ({
@@ -88,12 +89,17 @@ it('is always on top of other programs only, for GNOME would open new ones behin
   expect([...seen, isAbove]).toEqual([false, true, false, true, false])
 })
 
-it('raises the settings alone, for GNOME would raise the slide show with the danmu over it', async () => {
-  const [lesson, danmu, settings] = [1, 2, 3]
-  const { stack, focus, raised } = play({})
-  const settingsWindow = ours(settings, 0, false)
-  for (const window of [ours(lesson, 0), ours(danmu, 7, false), settingsWindow]) stack.add(window)
-  await focus(lesson)
-  await stack.raise(settingsWindow)
-  expect(raised).toEqual([settings])
+it('puts what is on top back above a lesson that is clicked, and leaves the rest to the window manager', async () => {
+  const [lesson, danmu, settings, camera] = [1, 2, 3, 4]
+  const { stack, raised, order } = play({})
+  const windows = [ours(lesson, 3, false), ours(danmu, 7, false), ours(settings, 0, false), ours(camera, 7)]
+  for (const window of windows) stack.add(window)
+  for (const handles of [
+    [settings, lesson, danmu, camera],
+    [danmu, lesson, settings, camera],
+  ]) {
+    order.splice(0, Infinity, ...handles)
+    await stack.keepLevels()
+  }
+  expect(raised).toEqual([danmu])
 })

@@ -124,6 +124,22 @@ export class WindowStack {
     for (const [other, itsOwner] of this.owners) if (itsOwner === handle) this.tellOwner(other, itsOwner)
   }
 
+  /** The window manager raises what is clicked also above those of a higher level that are not transient for it. */
+  async keepLevels(): Promise<void> {
+    const order = await this.desktop.numbers(this.desktop.root, '_NET_CLIENT_LIST_STACKING')
+    const place = ({ handle }: StackedWindow) => order.indexOf(handle)
+    const onTop = this.fromBottomUp().filter(window => window.level > 0 && place(window) >= 0)
+    for (const window of onTop) {
+      const owner = this.owners.get(window)
+      const lower = onTop.filter(other => other.level < window.level && this.owners.get(other) === owner)
+      if (lower.some(other => place(other) > place(window))) this.restack(window)
+    }
+  }
+
+  private restack({ handle }: StackedWindow): void {
+    this.desktop.ask(handle, '_NET_RESTACK_WINDOW', 2, 0, 0)
+  }
+
   /** Above all others, except those of a higher level. Who switches to a lesson gets the slide show under it as well. */
   async raise(window: StackedWindow): Promise<void> {
     const owner = this.owners.get(window)
@@ -138,8 +154,6 @@ export class WindowStack {
     const show = shows.findLast(({ isMinimized }) => !isMinimized) ?? shows.at(-1)
     // A click on its buttons can be meant for the program that has covered the show, such as one for the spotlight.
     if (show && !(await this.desktop.isMousePressed())) this.bringForward(show)
-    // The window manager keeps them above an ordinary one. GNOME would raise the slide show that owns them as well.
-    const higher = window.level ? this.fromBottomUp().filter(({ level }) => level > window.level) : []
-    for (const { handle } of [window, ...higher]) this.desktop.ask(handle, '_NET_RESTACK_WINDOW', 2, 0, 0)
+    this.restack(window)
   }
 }
