@@ -103,3 +103,13 @@ it('puts what is on top back above a lesson that is clicked, and leaves the rest
   }
   expect(raised).toEqual([danmu])
 })
+
+it('leaves a full-screen lesson in front of what is elsewhere, for the window manager would refuse it without end', async () => {
+  const [lesson, folded] = [1, 2]
+  const { stack, raised, order } = play({})
+  stack.add(ours(lesson, 3))
+  stack.add({ ...ours(folded, 7, false), monitor: () => undefined })
+  order.push(folded, lesson)
+  await stack.keepLevels()
+  expect(raised).toEqual([])
+})

@@ -129,9 +129,11 @@ export class WindowStack {
     const order = await this.desktop.numbers(this.desktop.root, '_NET_CLIENT_LIST_STACKING')
     const place = ({ handle }: StackedWindow) => order.indexOf(handle)
     const onTop = this.fromBottomUp().filter(window => window.level > 0 && place(window) >= 0)
+    // Above one in full screen the window manager would refuse it, and tell of that as of a new order, for ever.
+    const passable = onTop.filter(window => !window.fillsMonitor())
     for (const window of onTop) {
       const owner = this.owners.get(window)
-      const lower = onTop.filter(other => other.level < window.level && this.owners.get(other) === owner)
+      const lower = passable.filter(other => other.level < window.level && this.owners.get(other) === owner)
       if (lower.some(other => place(other) > place(window))) this.restack(window)
     }
   }
