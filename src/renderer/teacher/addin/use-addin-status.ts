@@ -30,10 +30,11 @@ export function useAddinStatus(showAddinPPT: Ref<boolean>): void {
     // The add-in has crashed, and the teacher has to get at the presentation program.
     if (status === AddinStatusMap.NO && state.visibleAddin) dropFromTop()
     if (status !== AddinStatusMap.QR && status !== AddinStatusMap.QUIT) return
+    // A document of our own has taken the show's place.
+    if (status === AddinStatusMap.QUIT && state.visibleLesson) return
     setLayout(restingLayout(state))
     dispatch('setQRCode', QRCodeSize.BIG)
-    // A document of our own may have taken the show's place.
-    if (status !== AddinStatusMap.QUIT || state.visibleLesson) return
+    if (status === AddinStatusMap.QR) return
     dispatch('setLessonStatus', LessonAllStatus.exit)
     if (route.name !== 'teacher') void router.replace({ name: 'teacher', query: { id: lessonId.value } })
   }
