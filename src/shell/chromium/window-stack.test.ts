@@ -104,12 +104,19 @@ it('puts what is on top back above a lesson that is clicked, and leaves the rest
   expect(raised).toEqual([danmu])
 })
 
-it('leaves a full-screen lesson in front of what is elsewhere, for the window manager would refuse it without end', async () => {
+it('asks for an order only once, as the window manager reports what it has refused without end', async () => {
   const [lesson, folded] = [1, 2]
   const { stack, raised, order } = play({})
   stack.add(ours(lesson, 3))
   stack.add({ ...ours(folded, 7, false), monitor: () => undefined })
-  order.push(folded, lesson)
-  await stack.keepLevels()
-  expect(raised).toEqual([])
+  for (const handles of [
+    [folded, lesson],
+    [folded, lesson],
+    [lesson, folded],
+    [folded, lesson],
+  ]) {
+    order.splice(0, Infinity, ...handles)
+    await stack.keepLevels()
+  }
+  expect(raised).toEqual([folded, folded])
 })

@@ -30,6 +30,7 @@ export class WindowStack {
   private readonly away = new Set<number>()
   /** What has had the focus, the latest last, without counting our windows on top. */
   private ground: StackedWindow[] = []
+  private lastWrongOrder = ''
 
   constructor(private readonly desktop: Desktop) {}
 
@@ -129,13 +130,16 @@ export class WindowStack {
     const order = await this.desktop.numbers(this.desktop.root, '_NET_CLIENT_LIST_STACKING')
     const place = ({ handle }: StackedWindow) => order.indexOf(handle)
     const onTop = this.fromBottomUp().filter(window => window.level > 0 && place(window) >= 0)
-    // Above one in full screen the window manager would refuse it, and tell of that as of a new order, for ever.
-    const passable = onTop.filter(window => !window.fillsMonitor())
-    for (const window of onTop) {
-      const owner = this.owners.get(window)
-      const lower = passable.filter(other => other.level < window.level && this.owners.get(other) === owner)
-      if (lower.some(other => place(other) > place(window))) this.restack(window)
-    }
+    const covered = onTop.filter(window => {
+      const isLower = (other: StackedWindow) =>
+        other.level < window.level && this.owners.get(other) === this.owners.get(window)
+      return onTop.some(other => isLower(other) && place(other) > place(window))
+    })
+    // What the window manager refuses, as above one in full screen, it reports as a new order all the same, without end.
+    const found = covered.length > 0 ? [...order, ...onTop.map(window => window.fillsMonitor())].join() : ''
+    if (found === this.lastWrongOrder) return
+    this.lastWrongOrder = found
+    for (const window of covered) this.restack(window)
   }
 
   private restack({ handle }: StackedWindow): void {
