@@ -28,6 +28,9 @@ import { loweringDelay } from './x11-frame'
 /** In milliseconds: how long the first picture may take after the user's answer, usually and on a busy computer. */
 const [usualPictureTime, maxPictureTime] = [1000, 10_000]
 
+/** In milliseconds: for how long nothing moves on Wayland when a capture ends. */
+const stillTime = 1500
+
 /** A display's bounds in device pixels, which is what screenshots and recordings use. */
 const pixelBounds = ({ bounds }: Display): Rectangle => runtime().desktop?.inPixels(bounds) ?? bounds
 
@@ -134,6 +137,16 @@ ipcMain.handle(`${captureChannel}/covered`, async () => {
   await wait(usualPictureTime)
   // The X server hears only of clicks on its own windows, so the last one was probably the answer.
   if (desktop.pressedAt === pressedAt) await wait(maxPictureTime - usualPictureTime)
+})
+
+ipcMain.handle(`${captureChannel}/holdStill`, async () => {
+  const desktop = runtime().desktop!
+  const windows = await desktop.numbers(desktop.root, '_NET_CLIENT_LIST')
+  const allowPictures = (allowed: 0 | 1) => {
+    for (const wid of windows) desktop.write(wid, '_XWAYLAND_ALLOW_COMMITS', 'CARDINAL', [allowed])
+  }
+  allowPictures(0)
+  setTimeout(() => allowPictures(1), stillTime)
 })
 
 ipcMain.handle(

@@ -139,6 +139,7 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
     picture: askForCapture('picture'),
     covered: askForCapture('covered'),
     answered: askForCapture('answered'),
+    holdStill: askForCapture('holdStill'),
     choose: askForCapture('choose'),
   } as CaptureHelp)
   const webFrame = { clearCache: () => post({ kind: 'clear-cache' }) }

@@ -16,6 +16,8 @@ export interface CaptureHelp {
   covered(): Promise<void>
   /** The user has answered, or can't any more. */
   answered(): Promise<void>
+  /** On Wayland: no window of X shows anything new for 1.5 s. */
+  holdStill(): Promise<void>
   choose(withAudio: boolean): Promise<ChosenSource>
 }
 
@@ -257,11 +259,12 @@ export function captureSources(main: CaptureHelp): void {
       latest = undefined
       return frame
     }
-    /** Chromium can crash if a picture arrives while the capture ends, so that waits for a still screen, at most 5 s. */
+    /** Chromium can crash if a picture arrives while the capture ends. */
     async function stop(): Promise<void> {
-      for (let pauses = 25; pauses > 0 && !isStill; pauses--) {
+      await main.holdStill()
+      for (let pauses = 5; pauses > 0 && !isStill; pauses--) {
         isStill = true
-        await new Promise(done => setTimeout(done, 200))
+        await new Promise(done => setTimeout(done, 150))
       }
       track.stop()
     }
