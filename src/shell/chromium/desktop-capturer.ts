@@ -28,7 +28,7 @@ import { loweringDelay } from './x11-frame'
 /** In milliseconds: how long the first picture may take after the user's answer, usually and on a busy computer. */
 const [usualPictureTime, maxPictureTime] = [1000, 10_000]
 
-/** In milliseconds: for how long nothing moves on Wayland when a capture ends. */
+/** In milliseconds: for how long our windows show nothing new on Wayland when a capture ends. */
 const stillTime = 1500
 
 /** A display's bounds in device pixels, which is what screenshots and recordings use. */
@@ -139,14 +139,19 @@ ipcMain.handle(`${captureChannel}/covered`, async () => {
   if (desktop.pressedAt === pressedAt) await wait(maxPictureTime - usualPictureTime)
 })
 
-ipcMain.handle(`${captureChannel}/holdStill`, async () => {
+let goingOn: NodeJS.Timeout | undefined
+ipcMain.handle(`${captureChannel}/holdStill`, () => {
   const desktop = runtime().desktop!
-  const windows = await desktop.numbers(desktop.root, '_NET_CLIENT_LIST')
+  // Only ours: another program's would stay frozen if the client ended meanwhile.
   const allowPictures = (allowed: 0 | 1) => {
-    for (const wid of windows) desktop.write(wid, '_XWAYLAND_ALLOW_COMMITS', 'CARDINAL', [allowed])
+    for (const win of ShellBrowserWindow.getAllWindows()) {
+      const wid = win.getNativeWindowHandle().readUInt32LE()
+      desktop.write(wid, '_XWAYLAND_ALLOW_COMMITS', 'CARDINAL', [allowed])
+    }
   }
   allowPictures(0)
-  setTimeout(() => allowPictures(1), stillTime)
+  clearTimeout(goingOn)
+  goingOn = setTimeout(() => allowPictures(1), stillTime)
 })
 
 ipcMain.handle(
