@@ -16,7 +16,7 @@ export interface CaptureHelp {
   covered(): Promise<void>
   /** The user has answered, or can't any more. */
   answered(): Promise<void>
-  /** On Wayland: no window of X shows anything new for 1.5 s. */
+  /** On Wayland: our windows show nothing new for 1.5 s. */
   holdStill(): Promise<void>
   choose(withAudio: boolean): Promise<ChosenSource>
 }

@@ -92,8 +92,10 @@ export const cloudDocuments: Area = {
     action({
       says: 'the teacher starts the show of the cloud document',
       weight: 100,
-      can: ({ teacher }) =>
-        editor(teacher) && !teacher.find('.board-tools') && teacher.control(/^((开始|继续)上课|全屏放映)$/),
+      can: lesson =>
+        editor(lesson.teacher) &&
+        !isAtBoard(lesson) &&
+        lesson.teacher.control(/^((开始|继续)上课|全屏放映)$/),
       does(lesson) {
         const { teacher } = lesson
         forget(lesson)
