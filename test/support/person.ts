@@ -85,10 +85,12 @@ export async function sitDownAt({ DISPLAY: display }: { DISPLAY: string }): Prom
   const test = await answer<XTest>(reply => client.require('xtest', reply))
   const keys = await answer<number[][]>(reply => client.GetKeyboardMapping(8, 248, reply))
   const code = (symbol: number) => 8 + keys.findIndex(symbols => symbols.includes(symbol))
-  const act = (type: number, detail: number, x = 0, y = 0) => test.FakeInput(type, detail, 0, 0, x, y)
+  const act = (type: number, detail: number, delay = 0, x = 0, y = 0) =>
+    test.FakeInput(type, detail, delay, 0, x, y)
   return personAt({
-    move: (x, y) => act(event.motion, 0, x, y),
-    button: (button, isDown) => act(isDown ? event.buttonPress : event.buttonRelease, button),
+    move: (x, y) => act(event.motion, 0, 0, x, y),
+    // Of two clicks in the same millisecond, the window manager can lose one.
+    button: (button, isDown) => act(isDown ? event.buttonPress : event.buttonRelease, button, 10),
     key: (symbol, isDown) => act(isDown ? event.keyPress : event.keyRelease, code(symbol)),
     leave: () => client.terminate(),
   })
