@@ -16,6 +16,7 @@ type Cookies = PlayedElectron['cookies']
 /** A program's own use of a line, which ends with it. The service's cookies come along if there are any. */
 export function networkOf(line: Line, cookies?: () => Cookies): Network & { end(): void } {
   const endings = new Set<() => void>()
+  let hasEnded = false
   return {
     call(request, listener, withCredentials) {
       let hangUp = () => {}
@@ -52,11 +53,13 @@ export function networkOf(line: Line, cookies?: () => Cookies): Network & { end(
     },
     connect(url, onResult) {
       line.connect(url, {}, socket => {
+        if (hasEnded) return socket?.close(1006)
         if (socket) endings.add(() => socket.close(1006))
         onResult(socket)
       })
     },
     end() {
+      hasEnded = true
       for (const end of [...endings]) end()
     },
   }
