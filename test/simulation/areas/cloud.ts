@@ -92,10 +92,9 @@ export const cloudDocuments: Area = {
     action({
       says: 'the teacher starts the show of the cloud document',
       weight: 100,
-      can: lesson =>
-        editor(lesson.teacher) &&
-        !isAtBoard(lesson) &&
-        lesson.teacher.control(/^((开始|继续)上课|全屏放映)$/),
+      // Its button is covered while another page lies over the lesson's.
+      can: ({ teacher }) =>
+        editor(teacher) && teacher.route === '/teacher' && teacher.control(/^((开始|继续)上课|全屏放映)$/),
       does(lesson) {
         const { teacher } = lesson
         forget(lesson)
