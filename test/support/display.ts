@@ -40,8 +40,8 @@ export class ProgramGroup {
   }
 }
 
-/** Kills the program when stdin closes, at the latest when the test process exits. */
-const guarded = '"$@" & read _; kill $!'
+/** Ends the program when stdin closes, at the latest when the test process exits, and kills what doesn't end by itself. */
+const guarded = '"$@" & read _; kill $!; sleep 5; kill -9 0'
 
 /**
  * Takes its process id as the display's number. A server that ends deletes the socket of its number, even if another

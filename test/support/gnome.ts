@@ -6,7 +6,7 @@ import { sessionBus } from 'dbus-native'
 import { ProgramGroup } from './display'
 import { personAt } from './person'
 import { readScreenshot, type Screen } from './screen'
-import { waitFor } from './waiting'
+import { timeout, waitFor } from './waiting'
 
 /** The last two carry the captured screen. */
 const programs = ['gnome-shell', 'Xwayland', 'dbus-daemon', 'pipewire', 'wireplumber']
@@ -17,9 +17,11 @@ export const missingForGnome = (): string[] =>
  * GNOME on Wayland without a monitor, the desktop of a fresh Debian, Ubuntu or Fedora. Its scripting interface is the
  * mouse and the keyboard.
  */
-export async function startGnome(): Promise<Screen & { stop(): Promise<void> }> {
+export async function startGnome(onStop: (cleanup: () => unknown) => void): Promise<Screen> {
   const folder = await mkdtemp(join(tmpdir(), 'lumora-gnome-'))
+  onStop(() => rm(folder, { recursive: true, force: true, maxRetries: 10 }))
   const group = new ProgramGroup()
+  onStop(() => group.stop())
   const desktop = {
     XDG_RUNTIME_DIR: folder,
     XDG_SESSION_TYPE: 'wayland',
@@ -43,7 +45,7 @@ export async function startGnome(): Promise<Screen & { stop(): Promise<void> }> 
     ...['--virtual-monitor', '1920x1080', '--wayland-display', session.WAYLAND_DISPLAY],
   )
 
-  const bus = sessionBus({ busAddress })
+  const bus = sessionBus({ busAddress, timeout })
   bus.connection.on('error', () => {})
   async function call(path: string, member: string, signature: string, ...body: unknown[]): Promise<unknown> {
     const name = path.slice(1).replaceAll('/', '.')
@@ -82,10 +84,6 @@ export async function startGnome(): Promise<Screen & { stop(): Promise<void> }> 
     async screenshot(file = join(folder, 'screen.png')) {
       await call('/org/gnome/Shell/Screenshot', 'Screenshot', 'bbs', false, false, resolve(file))
       return readScreenshot(await readFile(file))
-    },
-    async stop() {
-      group.stop()
-      await rm(folder, { recursive: true, force: true, maxRetries: 10 })
     },
   }
 }

@@ -135,9 +135,9 @@ export class Rig {
   async gnome(): Promise<Screen> {
     const missing = missingForGnome()
     if (missing.length > 0) this.skip(`needs ${missing.join(', ')}, not installed here`)
-    const desktop = await startGnome()
-    this.onStop(() => desktop.stop())
-    return this.use(desktop)
+    const start = () => startGnome(cleanup => this.onStop(cleanup))
+    // In one of some hundred starts GNOME 43 hangs for good as it looks for an input method.
+    return this.use(await start().catch(start))
   }
 
   private use(screen: Screen): Screen {
