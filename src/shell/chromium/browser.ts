@@ -93,6 +93,10 @@ export class Browser {
     return this.devtools.browser
   }
 
+  get pid(): number | undefined {
+    return this.process.pid
+  }
+
   /** Opens windows one after the other, so that it is clear which page belongs to which of them. */
   open(request: WindowRequest, prepare: (page: OpenedPage) => void): Promise<void> {
     const opening = this.lastOpening.then(async () => {

@@ -18,6 +18,7 @@ import type { ChosenSource, SourcePicture } from './screen-capture'
 import { ipcMain } from './ipc-main'
 import { cutOut, encodePng, fitInto, ShellImage, type Pixels } from './native-image'
 import { captureChannel } from './page-script'
+import { endStream, newestStream } from './pipewire'
 import { runtime } from './runtime'
 import { screen } from './screen'
 import { session } from './session'
@@ -27,9 +28,6 @@ import { loweringDelay } from './x11-frame'
 
 /** In milliseconds: how long the first picture may take after the user's answer, usually and on a busy computer. */
 const [usualPictureTime, maxPictureTime] = [1000, 10_000]
-
-/** In milliseconds: for how long our windows show nothing new on Wayland when a capture ends. */
-const stillTime = 1500
 
 /** A display's bounds in device pixels, which is what screenshots and recordings use. */
 const pixelBounds = ({ bounds }: Display): Rectangle => runtime().desktop?.inPixels(bounds) ?? bounds
@@ -139,20 +137,8 @@ ipcMain.handle(`${captureChannel}/covered`, async () => {
   if (desktop.pressedAt === pressedAt) await wait(maxPictureTime - usualPictureTime)
 })
 
-let goingOn: NodeJS.Timeout | undefined
-ipcMain.handle(`${captureChannel}/holdStill`, () => {
-  const desktop = runtime().desktop!
-  // Only ours: another program's would stay frozen if the client ended meanwhile.
-  const allowPictures = (allowed: 0 | 1) => {
-    for (const win of ShellBrowserWindow.getAllWindows()) {
-      const wid = win.getNativeWindowHandle().readUInt32LE()
-      desktop.write(wid, '_XWAYLAND_ALLOW_COMMITS', 'CARDINAL', [allowed])
-    }
-  }
-  allowPictures(0)
-  clearTimeout(goingOn)
-  goingOn = setTimeout(() => allowPictures(1), stillTime)
-})
+ipcMain.handle(`${captureChannel}/stream`, newestStream)
+ipcMain.handle(`${captureChannel}/endStream`, (_event, stream: number) => endStream(stream))
 
 ipcMain.handle(
   `${captureChannel}/picture`,

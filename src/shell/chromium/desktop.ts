@@ -73,7 +73,6 @@ const atomNames = [
   '_NET_WM_WINDOW_TYPE_NORMAL',
   '_NET_WM_WINDOW_TYPE_UTILITY',
   '_NET_WORKAREA',
-  '_XWAYLAND_ALLOW_COMMITS',
 ] as const
 export type AtomName = (typeof atomNames)[number]
 

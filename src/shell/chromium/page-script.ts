@@ -139,7 +139,8 @@ function preparePage({ codec, settings, ...parts }: Parts, preload: Preload): vo
     picture: askForCapture('picture'),
     covered: askForCapture('covered'),
     answered: askForCapture('answered'),
-    holdStill: askForCapture('holdStill'),
+    stream: askForCapture('stream'),
+    endStream: askForCapture('endStream'),
     choose: askForCapture('choose'),
   } as CaptureHelp)
   const webFrame = { clearCache: () => post({ kind: 'clear-cache' }) }

@@ -16,8 +16,9 @@ export interface CaptureHelp {
   covered(): Promise<void>
   /** The user has answered, or can't any more. */
   answered(): Promise<void>
-  /** On Wayland: our windows show nothing new for 1.5 s. */
-  holdStill(): Promise<void>
+  /** On Wayland: what brings the pictures of the capture that has begun last. */
+  stream(): Promise<number>
+  endStream(stream: number): Promise<void>
   choose(withAudio: boolean): Promise<ChosenSource>
 }
 
@@ -198,14 +199,10 @@ export function captureSources(main: CaptureHelp): void {
     }, wanted.maxFrameRate)
   }
 
-  /** A capture that began before the last one has ended would mostly stand still. */
-  let ending: Promise<void> | undefined
-
   async function capture(wanted: Wanted): Promise<Track> {
     const source = wanted.chromeMediaSourceId ?? ''
     // Only a screenshot wants one size and no frame rate.
     const isStill = wanted.minWidth !== undefined && wanted.maxFrameRate === undefined
-    if (!isStill) await ending
     const way = await main.prepare(source, isStill)
     if (way === 'pictures') return showPictures(source, isStill, wanted)
     try {
@@ -241,16 +238,16 @@ export function captureSources(main: CaptureHelp): void {
     if (!answer) return void track.stop()
     let { value: latest } = answer
     if (!latest) throw new DOMException('Permission denied', 'NotAllowedError')
+    const stream = await main.stream()
     let hasEnded = false
-    let isStill = false
     void (async () => {
       for (;;) {
         const { value } = await reader.read()
         if (!value) break
-        isStill = false
         latest?.close()
         latest = value
       }
+      latest?.close()
       hasEnded = true
     })()
     const next = async () => {
@@ -259,15 +256,6 @@ export function captureSources(main: CaptureHelp): void {
       latest = undefined
       return frame
     }
-    /** Chromium can crash if a picture arrives while the capture ends. */
-    async function stop(): Promise<void> {
-      await main.holdStill()
-      for (let pauses = 5; pauses > 0 && !isStill; pauses--) {
-        isStill = true
-        await new Promise(done => setTimeout(done, 150))
-      }
-      track.stop()
-    }
-    return play(next, 15, () => void (ending = stop()))
+    return play(next, 15, () => void main.endStream(stream).then(() => track.stop()))
   }
 }
