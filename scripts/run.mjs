@@ -74,6 +74,8 @@ const systemNeeds = [
   { deb: 'ffmpeg', there: () => onPath('ffmpeg') },
   // The stand-in service speaks with it.
   { deb: 'espeak-ng', there: () => onPath('espeak-ng') },
+  // Captures of the screen end by its tools.
+  { deb: 'pipewire-bin', there: () => process.env.XDG_SESSION_TYPE !== 'wayland' || onPath('pw-dump') },
   // For the input hook.
   { deb: 'libxt6', there: () => hasLibrary('libXt.so.6') },
   { deb: 'libxtst6', there: () => hasLibrary('libXtst.so.6') },

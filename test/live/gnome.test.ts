@@ -1,9 +1,10 @@
-import { clickThere, useTile } from '../support/actions-bar'
+import { execFileSync } from 'node:child_process'
+import { clickBar, clickThere, useTile } from '../support/actions-bar'
 import { expect, it } from '../support/fixtures'
 import { showPdf } from '../support/slides'
 import { receivedColours } from '../support/video-live'
 
-it("GNOME's question which screen to share stays in front until it is answered", async ({ rig }) => {
+it("GNOME's question which screen to share stays in front until it is answered, and the capture ends with the live", async ({ rig }) => {
   const desktop = await rig.gnome()
   const client = await rig.inLesson()
   const { page, button } = client
@@ -29,4 +30,10 @@ it("GNOME's question which screen to share stays in front until it is answered",
   const seen = () => receivedColours(client, { mark: [100, 540], slide: [1700, 540] })
   await expect.poll(seen).toMatchObject({ mark: 'light', slide: 'dark' })
   expect(await isAsked()).toBe(false)
+
+  const streams = () => execFileSync('pw-cli', ['ls', 'Node'], { env: desktop.env, encoding: 'utf8' })
+  expect(streams()).toContain('Stream/Input/Video')
+  await clickBar(client, '结束直播', desktop)
+  await clickThere(button('确认'), desktop)
+  await expect.poll(streams).not.toContain('Stream/')
 })

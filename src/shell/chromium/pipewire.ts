@@ -3,6 +3,7 @@ import { promisify } from 'node:util'
 import { runtime } from './runtime'
 
 const run = promisify(execFile)
+const limits = { timeout: 5000, maxBuffer: 16 * 1024 * 1024 }
 
 interface PipeWireObject {
   id: number
@@ -16,15 +17,23 @@ interface PipeWireObject {
   }
 }
 
-/** Chromium's streams of the screen's pictures. None without PipeWire's tools. */
-async function streams(): Promise<{ id: number; serial: number }[]> {
-  const { stdout } = await run('pw-dump', { maxBuffer: 16 * 1024 * 1024 }).catch(() => ({ stdout: '[]' }))
-  const objects = (JSON.parse(stdout) as PipeWireObject[]).map(({ id, info }) => ({ id, ...info?.props }))
+/** Chromium's streams of the screen's pictures. */
+async function listStreams(): Promise<{ id: number; serial: number }[]> {
+  const { stdout } = await run('pw-dump', limits)
+  // More lists follow if something has changed meanwhile.
+  const list = JSON.parse(stdout.slice(0, stdout.indexOf('\n]') + 2)) as PipeWireObject[]
+  const objects = list.map(({ id, info }) => ({ id, ...info?.props }))
   const chromium = objects.find(({ 'application.process.id': pid }) => pid === runtime().browser.pid)
   return objects
     .filter(it => it['client.id'] === chromium?.id && it['media.class'] === 'Stream/Input/Video')
     .map(({ id, 'object.serial': serial }) => ({ id, serial: serial! }))
 }
+
+const streams = () =>
+  listStreams().catch((error: unknown) => {
+    console.warn("PipeWire's tools failed: %s", error)
+    return []
+  })
 
 /** The serial number of the one that was opened last; other than ids, they aren't used again. */
 export const newestStream = async (): Promise<number> =>
@@ -33,5 +42,5 @@ export const newestStream = async (): Promise<number> =>
 /** Chromium 156 often crashes if a picture arrives while it ends a capture. After this none does. */
 export async function endStream(serial: number): Promise<void> {
   const stream = (await streams()).find(it => it.serial === serial)
-  if (stream) await run('pw-cli', ['destroy', `${stream.id}`]).catch(() => {})
+  if (stream) await run('pw-cli', ['destroy', `${stream.id}`], limits).catch(() => {})
 }
