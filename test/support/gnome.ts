@@ -28,8 +28,9 @@ export async function startGnome(onStop: (cleanup: () => unknown) => void): Prom
     XDG_CURRENT_DESKTOP: 'GNOME',
     WAYLAND_DISPLAY: 'wayland-lumora',
   }
-  // The bus starts the programs that ask for the screen.
-  const startBus = () => group.start(desktop, 'dbus-daemon', '--session', '--nofork', '--print-address')
+  // The bus starts the programs that ask for the screen, and that keep the answers.
+  const busEnv = { ...desktop, XDG_DATA_HOME: folder }
+  const startBus = () => group.start(busEnv, 'dbus-daemon', '--session', '--nofork', '--print-address')
   const [busAddress, systemBus] = await Promise.all([startBus(), startBus()])
   const session = { ...desktop, DBUS_SESSION_BUS_ADDRESS: busAddress, DBUS_SYSTEM_BUS_ADDRESS: systemBus }
   for (const program of ['pipewire', 'wireplumber']) void group.start(session, program)
