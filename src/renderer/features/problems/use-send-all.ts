@@ -20,8 +20,19 @@ export function useSendAll(page: MaybeRefOrGetter<HTMLElement | null | undefined
 }
 
 async function drawElement(element: HTMLElement): Promise<File> {
-  if (element instanceof HTMLCanvasElement) return dataURLtoFile(element.toDataURL(), String(Date.now()))
+  if (element instanceof HTMLCanvasElement)
+    return dataURLtoFile(onDarkGround(element).toDataURL(), String(Date.now()))
   const { snapdom } = await import('@zumer/snapdom')
   const picture = await snapdom.toBlob(element, { type: 'png', dpr: 1, embedFonts: true })
   return new File([picture], String(Date.now()), { type: 'image/png' })
+}
+
+/** Students may see it on white, and a word cloud has colours for the class screen. */
+function onDarkGround(canvas: HTMLCanvasElement): HTMLCanvasElement {
+  const copy = canvas.cloneNode() as HTMLCanvasElement
+  const context = copy.getContext('2d')!
+  context.fillStyle = '#14213d'
+  context.fillRect(0, 0, copy.width, copy.height)
+  context.drawImage(canvas, 0, 0)
+  return copy
 }
