@@ -4,7 +4,9 @@ import { expect, it } from '../support/fixtures'
 import { showPdf } from '../support/slides'
 import { receivedColours } from '../support/video-live'
 
-it("GNOME's question which screen to share stays in front until it is answered, and the capture ends with the live", async ({ rig }) => {
+it("GNOME's question which screen to share stays in front until it is answered, and the capture ends with the live", async ({
+  rig,
+}) => {
   const desktop = await rig.gnome()
   const client = await rig.inLesson()
   const { page, button } = client
