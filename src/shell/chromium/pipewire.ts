@@ -20,9 +20,9 @@ interface PipeWireObject {
 /** Chromium's streams of the screen's pictures. */
 async function listStreams(): Promise<{ id: number; serial: number }[]> {
   const { stdout } = await run('pw-dump', limits)
-  // More lists follow if something has changed meanwhile.
-  const list = JSON.parse(stdout.slice(0, stdout.indexOf('\n]') + 2)) as PipeWireObject[]
-  const objects = list.map(({ id, info }) => ({ id, ...info?.props }))
+  // What changes meanwhile comes as a list of its own, before or after that of everything.
+  const lists = stdout.split(/^(?=\[)/m).map(list => JSON.parse(list) as PipeWireObject[])
+  const objects = lists.flat().map(({ id, info }) => ({ id, ...info?.props }))
   const chromium = objects.find(({ 'application.process.id': pid }) => pid === runtime().browser.pid)
   return objects
     .filter(it => it['client.id'] === chromium?.id && it['media.class'] === 'Stream/Input/Video')
