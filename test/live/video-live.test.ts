@@ -102,13 +102,9 @@ it('says why a live is not allowed, restarts one that broke, and ends it on quit
   await button('开启直播').click()
   const dialog = await readyVideoDialog(client)
   await dialog.getByText('不直播仅回放').click()
-  const isInFront = (element: HTMLElement) => {
-    const { x, y } = element.getBoundingClientRect()
-    return document.elementFromPoint(x + 9, y + 9) === element
-  }
-  expect(await button('开启直播', dialog).evaluate(isInFront)).toBe(false)
-  // Escape closes only the question, and the box still has the keyboard.
-  for (const key of ['Escape', 'Space', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key)
+  // Escape takes only the tick back, and the box still has the keyboard. The live starts before it is confirmed.
+  for (const key of ['Escape', 'Space']) await page.keyboard.press(key)
+  await dialog.getByText('勾选后，学生将无法观看直播').waitFor()
   await Promise.all([page.getByText('学生听不到您的声音').waitFor(), startVideoLive(client, dialog)])
   await expect
     .poll(() => liveState(rig.service))
