@@ -21,11 +21,12 @@ interface PipeWireObject {
 async function listStreams(): Promise<{ id: number; serial: number }[]> {
   const { stdout } = await run('pw-dump', limits)
   // What changes meanwhile comes as a list of its own, before or after that of everything.
-  const lists = stdout.split(/^(?=\[)/m).map(list => JSON.parse(list) as PipeWireObject[])
+  const lists = stdout.split(/\n(?=\[)/).map(list => JSON.parse(list) as PipeWireObject[])
   const objects = lists.flat().map(({ id, info }) => ({ id, ...info?.props }))
-  const chromium = objects.find(({ 'application.process.id': pid }) => pid === runtime().browser.pid)
+  const ours = objects.filter(it => it['application.process.id'] === runtime().browser.pid)
+  const clients = new Set<number | undefined>(ours.map(({ id }) => id))
   return objects
-    .filter(it => it['client.id'] === chromium?.id && it['media.class'] === 'Stream/Input/Video')
+    .filter(it => clients.has(it['client.id']) && it['media.class'] === 'Stream/Input/Video')
     .map(({ id, 'object.serial': serial }) => ({ id, serial: serial! }))
 }
 
