@@ -49,7 +49,11 @@ export function useSlideShow(
   // Something else has taken their place, or PowerPoint has crashed. One that is turned again comes back.
   watch(
     () => state.visibleAddin && state.addinStatus !== AddinStatusMap.NO,
-    isOver => isOver || setShows(noShows),
+    isShown => {
+      if (isShown) return
+      cancelSettling()
+      setShows(noShows)
+    },
     { flush: 'sync' },
   )
 
