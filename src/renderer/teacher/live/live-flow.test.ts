@@ -330,6 +330,9 @@ describe('starting', () => {
 
     replies = working
     service.mockClear()
+    pushSucceeds() // the line is back, but nobody has asked again
+    await wait()
+    expect(requests('start-live')).toEqual([])
     await attempt()
     await wait(60_000)
     expect(requests('start-live')).toEqual([

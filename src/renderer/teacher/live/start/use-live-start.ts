@@ -147,10 +147,7 @@ export function useLiveStart({ streamType, saveLiveConfig, handleClose, wsPush, 
         void untilAnswered(() => callService('POST', API.teacher.new_stop_live, { liveId: live.liveId }))
       return isClosed() ? undefined : endAttempt(networkFailure)
     }
-    if (!live) {
-      pushRecord = record
-      return endAttempt(networkFailure)
-    }
+    if (!live) return endAttempt(networkFailure)
 
     isLive = true
     const { microphone, camera, speaker, screen } = liveConfig()
